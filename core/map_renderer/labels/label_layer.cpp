@@ -4,6 +4,7 @@
 
 #include "core/common/background_task.h"
 #include "core/labeling/engine/label_engine.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/grids/grid_layer.h"
@@ -105,10 +106,12 @@ bool Label_layer::prepare(Render_properties_ptr& render_properties,
     const bool is_zooming = std::abs(display->scale() - scale_.exchange(display->scale())) > 0.001;
 
     if (is_zooming) {
-        view_changed_ = true;
-        placing_engine_->cancel_update_labels();
         follow_scale_(display->scale());
+        if (!hand_over_destination_(*display))
+            placing_engine_->cancel_update_labels();
+        view_changed_ = true;
     } else {
+        destination_ = 0;
         const bool is_due = view_changed_ && is_hand_over_due_(*display);
         if (!display->is_interacting() && (is_due || !display->is_animating()))
             leave_room_for_grid_(*display);
@@ -133,6 +136,18 @@ bool Label_layer::is_hand_over_due_(const Display_properties& display) const {
     if (display.is_animating() || display.is_interacting())
         return waited > 200ms;
     return !is_labeling_ || waited > 150ms;
+}
+
+// On the way there, labels only lie farther apart. So none has to go that is back at the end.
+bool Label_layer::hand_over_destination_(const Display_properties& display) {
+    const auto map = bound_map();
+    const auto end = map ? map->map_animator()->destination_of(display) : nullptr;
+    if (!end || end->units_per_pixel() <= display.units_per_pixel())
+        return false;
+    if (std::exchange(destination_, end->units_per_pixel()) != end->units_per_pixel())
+        hand_over_(end);
+    start_labeling_task_();
+    return true;
 }
 
 void Label_layer::hand_over_(const Display_properties_ptr& display) {

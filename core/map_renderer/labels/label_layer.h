@@ -24,8 +24,9 @@ public:
     // For the map's pulse: starts the next step of the animations.
     void pulse();
 
-    // While the map moves the engine gets the view five times a second, and while it zooms not at
-    // all: then each label goes at the scale at which it would meet another.
+    // While the map moves the engine gets the view five times a second. While it zooms, each label
+    // goes at the scale at which it would meet another, and the engine gets no view but that to
+    // which an animation zooms out.
     bool prepare(Render_properties_ptr& render_properties,
                  const Display_properties_ptr& display) override;
     bool processing_() override { return was_busy_ || Graphics_layer::processing_(); }
@@ -81,6 +82,7 @@ private:
 
     // The pulse's.
     bool is_hand_over_due_(const Display_properties& display) const;
+    bool hand_over_destination_(const Display_properties& display);
     void hand_over_(const Display_properties_ptr& display);
     void leave_room_for_grid_(const Display_properties& display);
     void tell_whether_moving_(const Display_properties& display);
@@ -122,6 +124,7 @@ private:
     std::atomic<double> orientation_ = 0;
     View view_; // the one that the engine has
     bool view_changed_ = true;
+    double destination_ = 0; // the map units per pixel to which it zooms out, once handed over
     bool is_moving_ = false; // as the engine knows it
     View grid_view_;         // for which it knows what the grid's labels cover
     std::uint64_t grid_state_ = 0;

@@ -1,5 +1,6 @@
 #include "core/common/json_object.h"
 #include "core/labeling/engine/label_engine.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/graphics/tests/graphics_scene.h"
 #include "core/map_renderer/grids/grid_layer.h"
@@ -235,6 +236,20 @@ TEST_F(Labelled_graphics, come_back_after_zooming_out_and_after_a_pause) {
     map->pause(map.device, true);
     map->un_pause(map.device);
     EXPECT_EQ(measure_label_ink(map).labels, 2);
+}
+
+TEST_F(Labelled_graphics, are_there_before_the_map_has_zoomed_out_to_them) {
+    layer->add_label_class(name_class("PointLabelPlacementCenterRight"));
+    add_named(point_at(1000, 0), "Far");
+    EXPECT_THAT(label_texts_of(map), IsEmpty());
+    const auto labels = map->label_layer();
+    map->map_animator()->zoom_to(8, 10, Map_animator::Curve::linear_tween);
+    map.step_until([&] {
+        return std::ranges::any_of(labels->get_graphics_ids(),
+                                   [&](int id) { return labels->is_graphic_visible(id); });
+    });
+    EXPECT_TRUE(map->map_animator()->is_zooming());
+    map->map_animator()->stop_zoom_animations();
 }
 
 // Seen from afar, the step of four units at either end is nothing.
