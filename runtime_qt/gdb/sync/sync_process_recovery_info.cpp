@@ -128,7 +128,7 @@ void Sync_process_recovery_info::remove() const {
 
 void Sync_process_recovery_info::give_up_job() {
     if (!run_.is_asked && run_.unanswered_generation == 0)
-        return remove();
+        return begin(parameters(), run_.upload_generation);
     remove_deltas_();
     steps_.sync_status_url.clear();
     steps_.sync_complete = false;

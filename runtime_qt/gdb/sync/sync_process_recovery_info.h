@@ -33,7 +33,8 @@ public:
     // With the deltas.
     void remove() const;
 
-    // The recorded job is of no use. What the service may have taken is still remembered.
+    // The recorded job is of no use. What the service may have taken is still remembered, and that
+    // it has taken nothing, too.
     void give_up_job();
 
     SyncGeodatabaseParameters parameters() const { return parameters_; }

@@ -937,6 +937,20 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void anUploadThatIsRefusedBeforeItIsNamedLeavesNoDoubt() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        outing.service.troubleNext(Request::RegisterUpload, {Trouble::Refuse});
+        QVERIFY(outing.sync() != "done");
+        outing.service.edit(
+            FeatureService::Observations,
+            {{"GlobalID", outing.service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(0)[0]["Note"].toString(), "mine");
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
     void aSyncMayBeginWhileTheGeodatabaseIsGeneratedAnew() {
         Outing outing;
         QCOMPARE(outing.generate(), "done");
