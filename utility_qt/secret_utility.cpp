@@ -3,16 +3,85 @@
 #include <QJSValue>
 #include <QRegularExpression>
 
+#include <mutex>
+#include <shared_mutex>
+
 namespace {
 
-const QString secretName = R"([\w.-]*(?:token|password|passwd|pwd|secret|credential|cookie|)"
-                           R"(authorization(?:_?code)?|(?:api|subscription|access)[_-]?key))";
-// In a query. Anywhere else a "code" is the number of an error, and a "key" that of an entry.
-const QString queryName = R"((?:code|key|sig|pass|[\w.-]*(?:signature|[_-]key)))";
+struct Patterns {
+    // `start` may hold options.
+    explicit Patterns(const QString& start = {}) : m_start(start) {}
 
-QRegularExpression anyCase(const QString& pattern) {
-    return QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption);
-}
+    const QString m_start;
+    const QString m_secretName = R"([\w.-]*(?:token|password|passwd|pwd|secret|credential|cookie|)"
+                                 R"(authorization(?:_?code)?|(?:api|subscription|access)[_-]?key))";
+    // In a query. Anywhere else a "code" is the number of an error, and a "key" that of an entry.
+    const QString m_queryName = R"((?:code|key|sig|pass|[\w.-]*(?:signature|[_-]key)))";
+
+    const QRegularExpression secretName = anyCase('^' + m_secretName + '$');
+    const QRegularExpression parameter =
+        anyCase(R"(((?<![\w.-]))" + m_secretName + R"((?:\[\w*\]|%5B\w*%5D)?=|(?:^|[?&;]))" +
+                m_queryName + R"(=)[^&\s"]+)");
+    // Of an address that is a parameter itself.
+    const QRegularExpression encodedParameter =
+        anyCase(R"(((?<![\w.-]))" + m_secretName + "|%(?:25)*(?:3F|26)" + m_queryName +
+                R"()(%(?:25)*3D)(?:(?!%(?:25)*26)[^&\s"])+)");
+    // Also in single quotes, and in JSON that is a text itself.
+    const QRegularExpression member = anyCase(R"((((?:(?<!\\)\\++)?["']))" + m_secretName +
+                                              R"(\2\s*:\s*\2)(?:(?!\2)(?:[^\\"']++|["']|\\.))++)");
+    const QRegularExpression list =
+        anyCase(R"((((?:(?<!\\)\\++)?["']))" + m_secretName + R"(\2\s*:\s*\[)[^][{}]++)");
+    const QRegularExpression userInfo = anyCase(R"((://[^/:@\s]*:)[^/?\s]+(?=@))");
+    const QRegularExpression header =
+        anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
+    const QRegularExpression cookie = anyCase(R"((\bcookie\s*:\s*)[^\r\n]+)");
+    // A word without a digit rather tells what is wrong with it.
+    const QRegularExpression labelled =
+        anyCase(R"(((?<![\w.-]))" + m_secretName + R"(\s*:\s*)(?=[^\s,;"']{0,99}\d)[^\s,;"']{6,})");
+    const QRegularExpression element =
+        anyCase("(<(?:\\w+:)?" + m_secretName + R"((?:\s[^<>]*)?>)[^<]++(?=</))");
+    const QRegularExpression segment =
+        anyCase("(/" + m_secretName + R"(/)(?=[^/?#\s"]{0,99}\d)[^/?#\s"]{6,})");
+
+private:
+    QRegularExpression anyCase(const QString& pattern) const {
+        return QRegularExpression(m_start + pattern, QRegularExpression::CaseInsensitiveOption);
+    }
+};
+
+// A process logs until its very end, while its static objects are destroyed. So these never are.
+// But Qt can run compiled patterns only until its own static objects go. After that they are
+// interpreted, which takes ten times as long.
+class LastingPatterns {
+public:
+    static LastingPatterns& instance() {
+        static auto* const lasting = new LastingPatterns;
+        static const End end; // made after Qt's objects, and thus destroyed before them
+        return *lasting;
+    }
+
+    template <class Use>
+    auto use(Use use) {
+        const std::shared_lock lock(m_mutex);
+        return use(*m_patterns);
+    }
+
+private:
+    struct End {
+        ~End() {
+            LastingPatterns& lasting = instance();
+            const std::scoped_lock lock(lasting.m_mutex);
+            lasting.m_patterns = &lasting.m_interpreted;
+        }
+    };
+
+    LastingPatterns() { m_compiled.secretName.match("token"); } // makes Qt's objects
+
+    const Patterns m_compiled;
+    const Patterns m_interpreted{"(*NO_JIT)"};
+    const Patterns* m_patterns = &m_compiled;
+    std::shared_mutex m_mutex;
+};
 
 int portOf(const QUrl& url) {
     return url.port(url.scheme() == "https" ? 443 : 80);
@@ -21,46 +90,24 @@ int portOf(const QUrl& url) {
 } // namespace
 
 bool SecretUtility::isSecretName(const QString& name) {
-    static const QRegularExpression pattern = anyCase('^' + secretName + '$');
-    return pattern.match(name).hasMatch();
+    return LastingPatterns::instance().use(
+        [&](const Patterns& patterns) { return patterns.secretName.match(name).hasMatch(); });
 }
 
 QString SecretUtility::masked(const QString& text) {
-    static const QRegularExpression parameter =
-        anyCase(R"(((?<![\w.-]))" + secretName + R"((?:\[\w*\]|%5B\w*%5D)?=|(?:^|[?&;]))" +
-                queryName + R"(=)[^&\s"]+)");
-    // Of an address that is a parameter itself.
-    static const QRegularExpression encodedParameter =
-        anyCase(R"(((?<![\w.-]))" + secretName + "|%(?:25)*(?:3F|26)" + queryName +
-                R"()(%(?:25)*3D)(?:(?!%(?:25)*26)[^&\s"])+)");
-    // Also in single quotes, and in JSON that is a text itself.
-    static const QRegularExpression member =
-        anyCase(R"((((?:(?<!\\)\\++)?["']))" + secretName +
-                R"(\2\s*:\s*\2)(?:(?!\2)(?:[^\\"']++|["']|\\.))++)");
-    static const QRegularExpression list =
-        anyCase(R"((((?:(?<!\\)\\++)?["']))" + secretName + R"(\2\s*:\s*\[)[^][{}]++)");
-    static const QRegularExpression userInfo(R"((://[^/:@\s]*:)[^/?\s]+(?=@))");
-    static const QRegularExpression header =
-        anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
-    static const QRegularExpression cookie = anyCase(R"((\bcookie\s*:\s*)[^\r\n]+)");
-    // A word without a digit rather tells what is wrong with it.
-    static const QRegularExpression labelled =
-        anyCase(R"(((?<![\w.-]))" + secretName + R"(\s*:\s*)(?=[^\s,;"']{0,99}\d)[^\s,;"']{6,})");
-    static const QRegularExpression element =
-        anyCase("(<(?:\\w+:)?" + secretName + R"((?:\s[^<>]*)?>)[^<]++(?=</))");
-    static const QRegularExpression segment =
-        anyCase("(/" + secretName + R"(/)(?=[^/?#\s"]{0,99}\d)[^/?#\s"]{6,})");
-    return QString(text)
-        .replace(parameter, "\\1***")
-        .replace(encodedParameter, "\\1\\2***")
-        .replace(header, "\\1***")
-        .replace(cookie, "\\1***")
-        .replace(labelled, "\\1***")
-        .replace(member, "\\1***")
-        .replace(list, "\\1***")
-        .replace(element, "\\1***")
-        .replace(segment, "\\1***")
-        .replace(userInfo, "\\1***");
+    return LastingPatterns::instance().use([&](const Patterns& patterns) {
+        return QString(text)
+            .replace(patterns.parameter, "\\1***")
+            .replace(patterns.encodedParameter, "\\1\\2***")
+            .replace(patterns.header, "\\1***")
+            .replace(patterns.cookie, "\\1***")
+            .replace(patterns.labelled, "\\1***")
+            .replace(patterns.member, "\\1***")
+            .replace(patterns.list, "\\1***")
+            .replace(patterns.element, "\\1***")
+            .replace(patterns.segment, "\\1***")
+            .replace(patterns.userInfo, "\\1***");
+    });
 }
 
 QString SecretUtility::masked(const QUrl& url) {

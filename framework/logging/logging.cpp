@@ -123,6 +123,7 @@ Logging* Logging::instance(bool existingOnly) {
 void Logging::hideSecretsOnStandardError() {
     SentSecrets::share();
     SentSecrets::setLogging(true);
+    withoutSecrets({}); // makes ready what the messages of the program's end need
     standardHandler = qInstallMessageHandler(nullptr); // the default one, if there is no other
     qInstallMessageHandler(passOnWithoutSecrets);
 }

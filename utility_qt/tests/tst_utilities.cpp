@@ -22,6 +22,15 @@
 #include <unistd.h>
 #include <zlib.h>
 
+// As messages come that are logged while the program's static objects are destroyed.
+struct LastMessage {
+    ~LastMessage() {
+        if (SecretUtility::masked(QString("token=abc")) != "token=***" ||
+            !SecretUtility::isSecretName("token"))
+            std::_Exit(EXIT_FAILURE);
+    }
+} lastMessage;
+
 class UtilitiesTest : public QObject {
     Q_OBJECT
 
