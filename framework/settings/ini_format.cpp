@@ -76,33 +76,45 @@ private:
     bool isWhole_ = false;
 };
 
+// By their keys, the values in a store on a marked text.
+QVariantMap markedValuesIn(QSettings& store, bool isUtf8) {
+    if (isUtf8)
+        readAsUtf8(store);
+    QVariantMap values;
+    for (const QString& key : store.allKeys()) {
+        if (!store.contains(key)) // a hand-written key with "//" in it
+            continue;
+        // Qt's codec is for values only.
+        const QByteArray bytes = key.toLatin1();
+        const bool isMisread = isUtf8 && QString::fromLatin1(bytes) == key;
+        values.insert(isMisread ? utf8Text(bytes).value_or(key) : key, store.value(key));
+    }
+    return values;
+}
+
+// A value that can't be decoded is left out, so that the app gets its default.
 bool readCheckedIni(QIODevice& device, QVariantMap& map) {
     const QString path = pathOfIniDevice(device);
     const MemoryFile text(IniValues::marked(device.readAll()));
     if (!text.isWhole())
         return false;
     QSettings file(text.path(), QSettings::IniFormat);
-    const bool isUtf8 = isHandWrittenUtf8(path);
-    if (isUtf8)
-        readAsUtf8(file);
-    for (const QString& key : file.allKeys()) {
-        if (!file.contains(key)) // a hand-written key with "//" in it
-            continue;
-        const QVariant value = IniValues::decoded(file.value(key));
-        if (IniValues::isUndecoded(value))
-            qWarning("The value of \"%s\" in %s cannot be read.", qUtf8Printable(key),
+    const QVariantMap values = markedValuesIn(file, isHandWrittenUtf8(path));
+    for (auto entry = values.begin(); entry != values.end(); ++entry) {
+        const std::optional<QVariant> value = IniValues::decoded(*entry);
+        // Qt writes a value that isn't there and an empty list in one way. This is both.
+        constexpr QVariant::Type emptyList = QVariant::StringList;
+        if (value)
+            map.insert(entry.key(), value->isValid() ? *value : QVariant(emptyList));
+        else
+            qWarning("The value of \"%s\" in %s cannot be read.", qUtf8Printable(entry.key()),
                      qUtf8Printable(path));
-        // Qt's codec is for values only.
-        const QByteArray bytes = key.toLatin1();
-        const bool isMisread = isUtf8 && QString::fromLatin1(bytes) == key;
-        map.insert(isMisread ? utf8Text(bytes).value_or(key) : key,
-                   value.isValid() ? value : QStringList()); // Qt writes both in one way
     }
     return file.status() != QSettings::AccessError;
 }
 
 // What Qt would make of the file `path` with the values of `map`; none when the disk is too full.
-std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& map) {
+std::optional<QByteArray> wholeIniText(const QString& path, QVariantMap map) {
     const QTemporaryDir scratch(QFileInfo(path).path() + "/.partial-XXXXXX");
     if (!scratch.isValid())
         return {};
@@ -114,15 +126,17 @@ std::optional<QByteArray> wholeIniText(const QString& path, const QVariantMap& m
     copy.close();
 
     QSettings store(copy.fileName(), QSettings::IniFormat);
-    if (isHandWrittenUtf8(path))
-        readAsUtf8(store);
+    const QVariantMap oldValues = markedValuesIn(store, isHandWrittenUtf8(path));
+    for (auto entry = oldValues.begin(); entry != oldValues.end(); ++entry)
+        if (!map.contains(entry.key()) && !IniValues::decoded(*entry))
+            map.insert(entry.key(), *entry);
     for (const QString& key : store.allKeys())
         if (!map.contains(key) || isInSpelledGeneralGroup(key))
             store.remove(key);
     for (auto entry = map.begin(); entry != map.end(); ++entry)
         store.setValue(isInSpelledGeneralGroup(entry.key()) ? spelledGroupMark + entry.key()
                                                             : entry.key(),
-                       IniValues::encoded(entry.value()));
+                       entry.value());
     // Sections are sorted: the text is whole when it ends with this one.
     store.setValue(QChar(0xFFFF) + QString("/end"), 1);
     const QByteArray lastSection = "[%UFFFF]\nend=1\n";

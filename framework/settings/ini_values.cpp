@@ -1,16 +1,11 @@
 #include "framework/settings/ini_values.h"
 
 #include <QDataStream>
+#include <QGeoCoordinate>
+#include <QJSEngine>
 #include <QPoint>
 #include <QRect>
 #include <QRegularExpression>
-
-#include <optional>
-
-struct UndecodedIniText {
-    QString text;
-};
-Q_DECLARE_METATYPE(UndecodedIniText)
 
 namespace {
 
@@ -103,15 +98,28 @@ enum StreamedType : quint32 {
     StreamedStringList = 11,
     StreamedDateTime = 16,
     StreamedHash = 28,
+    StreamedByName = 127,
 };
 
 // Types whose readers look at the bytes that are left before they allocate.
 bool isPlainType(quint32 type) {
-    constexpr quint32 font = 64, color = 67, keySequence = 76, matrix4x4 = 82, quaternion = 86;
-    constexpr quint32 longNumber = 129, floatNumber = 135, regularExpression = 141, null = 148;
-    return type < StreamedHash || type == font || type == color || type == keySequence ||
-           (type >= matrix4x4 && type <= quaternion) ||
-           (type >= longNumber && type <= floatNumber) || type == regularExpression || type == null;
+    constexpr quint32 uuid = 30, font = 64, color = 67, keySequence = 76, matrix4x4 = 82,
+                      quaternion = 86, longNumber = 129, floatNumber = 135, regularExpression = 141,
+                      jsonDocument = 145, null = 148;
+    return type < StreamedHash || type == uuid || type == font || type == color ||
+           type == keySequence || (type >= matrix4x4 && type <= quaternion) ||
+           (type >= longNumber && type <= floatNumber) ||
+           (type >= regularExpression && type <= jsonDocument) || type == null;
+}
+
+// Qt reads these types only once its modules have registered them.
+void registerNamedTypes() {
+    static const bool isDone = [] {
+        const QJSEngine engine; // registers QJSValue
+        qRegisterMetaTypeStreamOperators<QGeoCoordinate>("QGeoCoordinate");
+        return true;
+    }();
+    Q_UNUSED(isDone)
 }
 
 bool skipText(QDataStream& stream) {
@@ -120,22 +128,41 @@ bool skipText(QDataStream& stream) {
     return stream.status() == QDataStream::Ok;
 }
 
+bool skipVariant(QDataStream& stream, int depth = 0);
+
+// Scripts leave their arrays and objects as a QJSValue, which is a variant behind a number.
+bool skipNamedValue(QDataStream& stream, int depth) {
+    constexpr quint32 isNullOrUndefined = 3;
+    constexpr int coordinateSize = 3 * sizeof(double);
+    registerNamedTypes();
+    QByteArray name;
+    stream >> name;
+    if (name == QByteArray("QGeoCoordinate\0", 15))
+        return stream.skipRawData(coordinateSize) == coordinateSize;
+    quint32 state = 0;
+    stream >> state;
+    return name == QByteArray("QJSValue\0", 9) && stream.status() == QDataStream::Ok &&
+           ((state & isNullOrUndefined) || skipVariant(stream, depth + 1));
+}
+
 // Goes behind a variant whose counts fit the bytes. Each element takes four bytes at least.
-bool skipVariant(QDataStream& stream, int depth = 0) {
+bool skipVariant(QDataStream& stream, int depth) {
     const qint64 start = stream.device()->pos();
     quint32 type = 0;
     stream >> type;
+    if (stream.status() != QDataStream::Ok || depth > deepestValue)
+        return false;
+    if (type == StreamedByName)
+        return skipNamedValue(stream, depth);
     if (type != StreamedMap && type != StreamedHash && type != StreamedList &&
         type != StreamedStringList) {
-        if (stream.status() != QDataStream::Ok || !isPlainType(type))
-            return false;
         QVariant value;
-        return stream.device()->seek(start) && (stream >> value, true) &&
+        return isPlainType(type) && stream.device()->seek(start) && (stream >> value, true) &&
                stream.status() == QDataStream::Ok;
     }
     quint32 count = 0;
     stream >> count;
-    if (depth >= deepestValue || count > stream.device()->bytesAvailable() / 4)
+    if (count > stream.device()->bytesAvailable() / 4)
         return false;
     for (; count > 0; --count) {
         if (type != StreamedList && !skipText(stream))
@@ -157,7 +184,7 @@ std::optional<QVariant> streamedValue(QByteArray bytes, bool isDateTime) {
     return stream.status() == QDataStream::Ok ? std::optional(value) : std::nullopt;
 }
 
-QVariant decodedText(const QString& text) {
+std::optional<QVariant> decodedText(const QString& text) {
     if (!text.startsWith('@'))
         return text;
     const int bracket = text.indexOf('(');
@@ -168,12 +195,10 @@ QVariant decodedText(const QString& text) {
             return inner.toLatin1();
         if (type == "String")
             return inner;
-        if (type == "Variant" || type == "DateTime") {
-            const auto value = streamedValue(inner.toLatin1(), type == "DateTime");
-            return value ? *value : QVariant::fromValue(UndecodedIniText{text});
-        }
+        if (type == "Variant" || type == "DateTime")
+            return streamedValue(inner.toLatin1(), type == "DateTime");
         if (type == "Invalid" && inner.isEmpty())
-            return {};
+            return QVariant();
         if (type == "Rect" || type == "Size" || type == "Point") {
             QList<int> numbers; // as Qt finds them, also where brackets follow
             QString number;
@@ -221,7 +246,7 @@ QByteArray IniValues::unmarked(QByteArray text) {
 }
 
 // Of a list with an element that isn't just a text, Qt makes a list of variants.
-QVariant IniValues::decoded(const QVariant& markedValue) {
+std::optional<QVariant> IniValues::decoded(const QVariant& markedValue) {
     if (markedValue.userType() == QMetaType::QString)
         return decodedText(withoutMark(markedValue.toString()));
     if (markedValue.userType() != QMetaType::QStringList)
@@ -231,26 +256,12 @@ QVariant IniValues::decoded(const QVariant& markedValue) {
     bool isMixed = false;
     for (const QString& element : markedValue.toStringList()) {
         const QString text = withoutMark(element);
-        values << decodedText(text);
-        texts << values.last().toString();
+        const std::optional<QVariant> value = decodedText(text);
+        if (!value)
+            return {};
+        values << *value;
+        texts << value->toString();
         isMixed |= text.startsWith('@') && !text.startsWith("@@");
     }
     return isMixed ? QVariant(values) : QVariant(texts);
-}
-
-QVariant IniValues::encoded(const QVariant& value) {
-    if (value.userType() == qMetaTypeId<UndecodedIniText>())
-        return valueMark + value.value<UndecodedIniText>().text;
-    if (value.userType() != QMetaType::QVariantList)
-        return value;
-    QVariantList list = value.toList();
-    std::transform(list.begin(), list.end(), list.begin(), encoded);
-    return list;
-}
-
-bool IniValues::isUndecoded(const QVariant& value) {
-    if (value.userType() != QMetaType::QVariantList)
-        return value.userType() == qMetaTypeId<UndecodedIniText>();
-    const QVariantList list = value.toList();
-    return std::any_of(list.begin(), list.end(), isUndecoded);
 }

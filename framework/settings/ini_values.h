@@ -2,6 +2,8 @@
 
 #include <QVariant>
 
+#include <optional>
+
 // The values in the text of Qt's INI files, decoded with care.
 //
 // Qt decodes the bytes in "@Variant(...)" as soon as it reads a section, and believes every count
@@ -12,13 +14,8 @@ namespace IniValues {
 QByteArray marked(const QByteArray& text);
 QByteArray unmarked(QByteArray text);
 
-// What Qt would make of the value if it were not marked. A text that can't be decoded, or is of a
-// type that no app stores, becomes one that `encoded` turns back into what it was, and that is
-// neither null nor convertible to anything.
-QVariant decoded(const QVariant& markedValue);
-QVariant encoded(const QVariant& value);
-
-// Also of a list with such an element.
-bool isUndecoded(const QVariant& value);
+// What Qt would make of the value if it were not marked. None of a text that can't be decoded, or
+// is of a type that no app stores. Written as it is, the marked value becomes the text that it was.
+std::optional<QVariant> decoded(const QVariant& markedValue);
 
 } // namespace IniValues

@@ -2,7 +2,6 @@
 
 #include "framework/base/debug.h"
 #include "framework/settings/ini_format.h"
-#include "framework/settings/ini_values.h"
 #include "framework/settings/settings_base.h"
 #include "framework/settings/stored_object.h"
 #include "framework/utility/damaged_json.h"
@@ -22,7 +21,7 @@ bool isBlankText(const QVariant& value) {
 }
 
 bool isBlankSetting(const QVariant& value) {
-    return value.isNull() || IniValues::isUndecoded(value) || isBlankText(value);
+    return value.isNull() || isBlankText(value);
 }
 
 // What a declared property had when its text or its list was emptied; null if it was not. The store
@@ -112,6 +111,8 @@ bool Settings::writeJsonFormat(QIODevice& device, const QVariantMap& map) {
 
 QVariant Settings::value(const QString& key, const QVariant& defaultValue) const {
     const QVariant stored = QSettings::value(key);
+    if (stored.userType() == QMetaType::QStringList)
+        return stored.toStringList(); // an emptied list may be null
     return isBlankSetting(stored) ? defaultValue : stored;
 }
 

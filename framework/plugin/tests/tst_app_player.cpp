@@ -89,6 +89,50 @@ private slots:
         QCOMPARE(AppletsPlayerSettings().value("city"), "Lübeck");
     }
 
+    void qtsSettingsKeepWhatScriptsStore() {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("stored/main.qml");
+        write(path, R"(
+            import QtQuick 2.15
+            import QtPositioning 5.15
+            import Qt.labs.settings 1.0
+            Item {
+                function values() {
+                    return [["S1", 2, { open: true }], { at: [QtPositioning.coordinate(53, 13)] }, [],
+                            QtPositioning.coordinate(53, 13, 7), Qt.vector3d(1, 2, 3), new Date(0),
+                            Qt.matrix4x4(), Qt.font({ family: "Sans" }), Qt.rgba(1, 0, 0, 1), null]
+                }
+                property string found: JSON.stringify([store.home, store.places, store.center].concat(
+                                       values().map((each, index) => store.value("v" + index, "none"))))
+                property string expected: JSON.stringify([undefined, [{ at: QtPositioning.coordinate(1, 2) }],
+                                          QtPositioning.coordinate(1, 2)].concat(values()))
+                Settings { id: store; property var home; property var places: []; property var center }
+                function write() {
+                    store.places = [{ at: QtPositioning.coordinate(1, 2) }]
+                    store.center = QtPositioning.coordinate(1, 2)
+                    values().forEach((each, index) => store.setValue("v" + index, each))
+                }
+            })");
+        AppletsPlayer player;
+        player.setKeepsAppsApart(true);
+        player.commandLineParser().parse({"player"});
+        for (int start = 0; start < 3; ++start) { // the third reads what the second has written
+            {
+                const std::unique_ptr<AppView> view(player.createAppView(path, nullptr));
+                QObject* const root = view->rootObject();
+                if (start > 0)
+                    QCOMPARE(root->property("found"), root->property("expected"));
+                else
+                    QMetaObject::invokeMethod(root, "write");
+                QSettings().setValue("start", start);
+            }
+            QFile store(QSettings().fileName()); // as old as this, it is read anew
+            QVERIFY(store.open(QIODevice::ReadWrite));
+            QVERIFY(store.setFileTime(QDateTime::fromSecsSinceEpoch(start + 1),
+                                      QFileDevice::FileModificationTime));
+        }
+    }
+
     void speaksTheUsersLanguage() {
         const QTemporaryDir folder;
         write(folder.filePath("main.qml"), "import QtQuick 2.0; Item { property string text: "

@@ -118,19 +118,27 @@ private slots:
         const QTemporaryDir home;
         FileFolder folder;
         folder.setPath(home.path());
-        QByteArray deep;
-        for (int i = 0; i < 200000; ++i)
-            deep += "\\0\\0\\0\\t\\0\\0\\0\\x1";
-        const QByteArray hostile = "deep=@Variant(" + deep + ")\n" +
-                                   "escaped=\\x40Variant(\\0\\0\\0\\v\\x7f\\xff\\xff\\xff)\n"
-                                   "list=a, @Variant(\\0\\0\\0\\t\\x7f\\xff\\xff\\xff)\n"
-                                   "map=@Variant(\\0\\0\\0\\b\\x7f\\xff\\xff\\xff)\n";
+        const QByteArray ofScript = "\\0\\0\\0\\x7f\\0\\0\\0\\tQJSValue\\0\\0\\0\\0\\0";
+        const QByteArray hostile =
+            "coordinate=@Variant(\\0\\0\\0\\x7f\\0\\0\\0\\xfQGeoCoordinate\\0)\n"
+            "deep=@Variant(" +
+            QByteArray("\\0\\0\\0\\t\\0\\0\\0\\x1").repeated(200000) +
+            ")\n"
+            "deepScript=@Variant(" +
+            ofScript.repeated(50000) +
+            "\\0\\0\\0\\x2\\0\\0\\0\\x1)\n"
+            "escaped=\\x40Variant(\\0\\0\\0\\v\\x7f\\xff\\xff\\xff)\n"
+            "list=a, @Variant(\\0\\0\\0\\t\\x7f\\xff\\xff\\xff)\n"
+            "map=@Variant(\\0\\0\\0\\b\\x7f\\xff\\xff\\xff)\n"
+            "script=@Variant(" +
+            ofScript + "\\0\\0\\0\\t\\x7f\\xff\\xff\\xff)\n";
         QVERIFY(FileUtility::writeFile(home.filePath("settings.ini"), hostile + "town=Ulm\n"));
         for (const QString town : {"Ulm", "Bonn"}) {
             const std::unique_ptr<Settings> store(folder.settingsFile(""));
             QCOMPARE(store->value("town"), town);
-            QCOMPARE(store->value("map", "none"), "none");
-            QCOMPARE(store->value("list", "none"), "none");
+            for (const QString key :
+                 {"coordinate", "deep", "deepScript", "escaped", "list", "map", "script"})
+                QCOMPARE(store->QSettings::value(key, "none"), "none"); // as Qt's Settings ask
             store->setValue("town", "Bonn");
         }
         const QByteArray kept = FileUtility::readFile(home.filePath("settings.ini"));
