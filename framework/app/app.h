@@ -31,7 +31,7 @@ class App : public QQuickItem {
     // The dependencies of `info` that have an item id fit for the name of a folder.
     Q_PROPERTY(QQmlListProperty<AppDependency> dependencies READ dependencies CONSTANT)
     // The process's command line; empty unless this is the root object.
-    Q_PROPERTY(QStringList arguments READ arguments CONSTANT)
+    Q_PROPERTY(QVariant arguments READ arguments CONSTANT)
     Q_PROPERTY(
         BackButtonAction backButtonAction MEMBER m_backButtonAction NOTIFY backButtonActionChanged)
     Q_PROPERTY(QColor fillColor MEMBER m_fillColor NOTIFY fillColorChanged)

@@ -26,11 +26,11 @@ class AppInfoList : public VelmoraObject, public QQmlParserStatus {
     // At first it lets all apps through, but no templates and tools.
     Q_PROPERTY(AppFilter* filter READ filter CONSTANT)
     // The tags that the entries have, sorted, but for "qml" and "app".
-    Q_PROPERTY(QStringList tags READ tags NOTIFY tagsChanged)
+    Q_PROPERTY(QVariant tags READ tags NOTIFY tagsChanged)
     // The owners that the entries have, sorted.
-    Q_PROPERTY(QStringList owners READ owners NOTIFY ownersChanged)
+    Q_PROPERTY(QVariant owners READ owners NOTIFY ownersChanged)
     // What the entries have as `access`, sorted.
-    Q_PROPERTY(QStringList access READ access NOTIFY accessChanged)
+    Q_PROPERTY(QVariant access READ access NOTIFY accessChanged)
     // The folders that hold apps. Write an empty list for those of the player's settings.
     Q_PROPERTY(
         QStringList searchPaths READ searchPaths WRITE setSearchPaths NOTIFY searchPathsChanged)

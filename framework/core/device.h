@@ -6,7 +6,7 @@
 class Device : public VelmoraObject {
     Q_OBJECT
     // What the `name` of a PositionSource of QtPositioning can be here.
-    Q_PROPERTY(QStringList availablePositionSources READ availablePositionSources CONSTANT)
+    Q_PROPERTY(QVariant availablePositionSources READ availablePositionSources CONSTANT)
 
 public:
     using VelmoraObject::VelmoraObject;

@@ -85,15 +85,15 @@ void ExifInfo::announceEntry() {
     emit exifChanged();
 }
 
-QList<int> ExifInfo::imageTags() const {
+NumberList<int> ExifInfo::imageTags() const {
     return tagNumbers(m_header.imageTags());
 }
 
-QList<int> ExifInfo::extendedTags() const {
+NumberList<int> ExifInfo::extendedTags() const {
     return tagNumbers(m_header.extendedTags());
 }
 
-QList<int> ExifInfo::gpsTags() const {
+NumberList<int> ExifInfo::gpsTags() const {
     return tagNumbers(m_header.gpsTags());
 }
 

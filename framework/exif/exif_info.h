@@ -2,6 +2,7 @@
 
 #include "framework/exif/exif_image_header.h"
 #include "framework/files/file_info.h"
+#include "utility_qt/number_list.h"
 
 // A file's description with its EXIF data, which is read whenever `filePath` or `url` changes.
 class ExifInfo : public FileInfo {
@@ -9,11 +10,11 @@ class ExifInfo : public FileInfo {
     // Whether the file is a JPEG picture with EXIF data that can be read.
     Q_PROPERTY(bool isExifValid READ isExifValid NOTIFY exifChanged)
     // The numbers that `imageValue` has a value for.
-    Q_PROPERTY(QList<int> imageTags READ imageTags NOTIFY exifChanged)
+    Q_PROPERTY(QVariant imageTags READ imageTags NOTIFY exifChanged)
     // The numbers that `extendedValue` has a value for.
-    Q_PROPERTY(QList<int> extendedTags READ extendedTags NOTIFY exifChanged)
+    Q_PROPERTY(QVariant extendedTags READ extendedTags NOTIFY exifChanged)
     // The numbers that `gpsValue` has a value for.
-    Q_PROPERTY(QList<int> gpsTags READ gpsTags NOTIFY exifChanged)
+    Q_PROPERTY(QVariant gpsTags READ gpsTags NOTIFY exifChanged)
     Q_PROPERTY(double gpsLongitude READ gpsLongitude NOTIFY exifChanged)
     // In degrees, negative in the south; NaN where the file has none.
     Q_PROPERTY(double gpsLatitude READ gpsLatitude NOTIFY exifChanged)
@@ -25,9 +26,9 @@ public:
     explicit ExifInfo(const QString& path, QObject* parent = nullptr);
 
     bool isExifValid() const { return m_isExifValid; }
-    QList<int> imageTags() const;
-    QList<int> extendedTags() const;
-    QList<int> gpsTags() const;
+    NumberList<int> imageTags() const;
+    NumberList<int> extendedTags() const;
+    NumberList<int> gpsTags() const;
     // In degrees, negative in the west; NaN where the file has none.
     double gpsLongitude() const;
     double gpsLatitude() const;

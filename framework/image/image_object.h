@@ -16,9 +16,9 @@
 class ImageObject : public QObject {
     Q_OBJECT
     // What `load` can read, such as "png".
-    Q_PROPERTY(QStringList availableReadFormats READ availableReadFormats CONSTANT)
+    Q_PROPERTY(QVariant availableReadFormats READ availableReadFormats CONSTANT)
     // What `save` can write, such as "png".
-    Q_PROPERTY(QStringList availableWriteFormats READ availableWriteFormats CONSTANT)
+    Q_PROPERTY(QVariant availableWriteFormats READ availableWriteFormats CONSTANT)
     // Whether there is no image, as at first.
     Q_PROPERTY(bool empty READ empty NOTIFY imageChanged)
     Q_PROPERTY(int width READ width NOTIFY imageChanged)
@@ -35,7 +35,7 @@ class ImageObject : public QObject {
     // How the pixels lie in memory.
     Q_PROPERTY(ImageFormat format READ format NOTIFY imageChanged)
     // The keys of the texts that are stored with the image.
-    Q_PROPERTY(QStringList textKeys READ textKeys NOTIFY textChanged)
+    Q_PROPERTY(QVariant textKeys READ textKeys NOTIFY textChanged)
     // The texts that are stored with the image, by their keys.
     Q_PROPERTY(QVariantMap textValues READ textValues NOTIFY textChanged)
     // The pixels, to assign to the `image` of another ImageObject.

@@ -19,8 +19,8 @@ class ZipReader : public VelmoraObject {
     // Whether the archive has been opened by a use, and not closed since.
     Q_PROPERTY(bool isOpen READ isOpen NOTIFY pathChanged)
     // All files with their folders; empty where the archive cannot be read.
-    Q_PROPERTY(QStringList fileNames READ fileNames NOTIFY fileNamesChanged)
-    Q_PROPERTY(QStringList folderNames READ folderNames NOTIFY folderNamesChanged)
+    Q_PROPERTY(QVariant fileNames READ fileNames NOTIFY fileNamesChanged)
+    Q_PROPERTY(QVariant folderNames READ folderNames NOTIFY folderNamesChanged)
 
 public:
     // `ErrNo` tells of a file that cannot be read or written, `CrcError` of damaged data. Other

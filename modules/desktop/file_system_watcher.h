@@ -10,9 +10,9 @@
 class FileSystemWatcher : public VelmoraObject {
     Q_OBJECT
     // The paths of the files that are watched.
-    Q_PROPERTY(QStringList files READ files NOTIFY filesChanged)
+    Q_PROPERTY(QVariant files READ files NOTIFY filesChanged)
     // The paths of the folders that are watched.
-    Q_PROPERTY(QStringList folders READ folders NOTIFY foldersChanged)
+    Q_PROPERTY(QVariant folders READ folders NOTIFY foldersChanged)
     // All that is watched, sorted. Writing replaces it, and passes over what cannot be watched.
     Q_PROPERTY(QStringList paths READ paths WRITE setPaths NOTIFY pathsChanged)
 

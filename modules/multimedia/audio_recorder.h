@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utility_qt/number_list.h"
+
 #include <QAudioRecorder>
 #include <QPointer>
 #include <QTimer>
@@ -21,8 +23,7 @@ class AudioRecorder : public QObject {
     Q_PROPERTY(QVariantList availableInputs READ availableInputs NOTIFY availableInputsChanged)
     Q_PROPERTY(QVariantList availableCodecs READ availableCodecs CONSTANT)
     Q_PROPERTY(QVariantList availableContainerFormats READ availableContainerFormats CONSTANT)
-    Q_PROPERTY(
-        QList<int> availableSampleRates READ availableSampleRates NOTIFY audioSettingsChanged)
+    Q_PROPERTY(QVariant availableSampleRates READ availableSampleRates NOTIFY audioSettingsChanged)
     // Whether any rate between those of `availableSampleRates` will do, too.
     Q_PROPERTY(bool continuousSampleRates READ continuousSampleRates NOTIFY audioSettingsChanged)
     // The name of one of `availableInputs`.
@@ -119,7 +120,7 @@ public:
     QVariantList availableCodecs() const;
     QVariantList availableContainerFormats() const;
     // In hertz, with the present settings.
-    QList<int> availableSampleRates() const {
+    NumberList<int> availableSampleRates() const {
         return m_recorder->supportedAudioSampleRates(settings());
     }
     bool continuousSampleRates() const;

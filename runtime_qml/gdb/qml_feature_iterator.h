@@ -91,7 +91,7 @@ public:
 class QmlFeatureTableIterator : public QmlFeatureQueryIterator {
     Q_OBJECT
     Q_PROPERTY(QmlFeatureTable* featureTable READ featureTable CONSTANT)
-    Q_PROPERTY(QStringList featureIds READ featureIds CONSTANT)
+    Q_PROPERTY(QVariant featureIds READ featureIds CONSTANT)
 
 public:
     explicit QmlFeatureTableIterator(Shared iterator, QObject* parent = nullptr)

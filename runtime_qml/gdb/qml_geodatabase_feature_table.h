@@ -62,7 +62,7 @@ class QmlGeodatabaseFeatureTable : public QmlFeatureTable {
     Q_PROPERTY(QQmlListProperty<QmlFeatureTemplate> featureTemplates READ featureTemplates NOTIFY
                    featureTableStatusChanged)
     Q_PROPERTY(QVariantList addedFeatures READ addedFeatures NOTIFY rowsChanged)
-    Q_PROPERTY(QStringList deletedFeatures READ deletedFeatures NOTIFY rowsChanged)
+    Q_PROPERTY(QVariant deletedFeatures READ deletedFeatures NOTIFY rowsChanged)
     Q_PROPERTY(QVariantList updatedFeatures READ updatedFeatures NOTIFY rowsChanged)
     Q_PROPERTY(bool hasAttachments READ hasAttachments NOTIFY featureTableStatusChanged)
     Q_PROPERTY(QmlOwnershipBasedAccessControlForFeatures* ownershipBasedAccessControlForFeatures

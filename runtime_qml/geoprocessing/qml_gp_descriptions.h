@@ -16,7 +16,7 @@ class QmlGPParameterInfo : public QmlValue<VorlRuntimeQt::GPParameterInfo> {
     Q_PROPERTY(QmlGPParameter* dataType READ dataType CONSTANT)
     Q_PROPERTY(QmlEnums::ParamDirection direction READ direction CONSTANT)
     Q_PROPERTY(QmlEnums::ParamType parameterType READ parameterType CONSTANT)
-    Q_PROPERTY(QStringList choiceList READ choiceList CONSTANT)
+    Q_PROPERTY(QVariant choiceList READ choiceList CONSTANT)
     Q_PROPERTY(QmlGPParameter* defaultValue READ defaultValue CONSTANT)
     Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 

@@ -26,7 +26,7 @@ class QmlFeatureLayer : public QmlLayer {
     QML_PROPERTY(QString, definitionExpression, setDefinitionExpression, *rtFeatureLayer())
     Q_PROPERTY(QQmlListProperty<QmlFeature> selectedFeatures READ selectedFeatures NOTIFY
                    selectedFeaturesChanged)
-    Q_PROPERTY(QStringList selectionIds READ selectionIds NOTIFY selectionChanged)
+    Q_PROPERTY(QVariant selectionIds READ selectionIds NOTIFY selectionChanged)
     // The colour in which the selected features stand out.
     QML_PROPERTY(QColor, selectionColor, setSelectionColor, *rtFeatureLayer())
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)

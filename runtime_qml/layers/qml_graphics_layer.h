@@ -24,7 +24,7 @@ class QmlGraphicsLayer : public QmlLayer {
     Q_PROPERTY(int numberOfGraphics READ numberOfGraphics NOTIFY numberOfGraphicsChanged)
     Q_PROPERTY(int minDrawOrder READ minDrawOrder NOTIFY graphicsChanged)
     Q_PROPERTY(int maxDrawOrder READ maxDrawOrder NOTIFY graphicsChanged)
-    Q_PROPERTY(QStringList selectionIds READ selectionIds NOTIFY selectionIdsChanged)
+    Q_PROPERTY(QVariant selectionIds READ selectionIds NOTIFY selectionIdsChanged)
     Q_PROPERTY(QColor selectionColor READ selectionColor WRITE setSelectionColor NOTIFY
                    selectionColorChanged)
     Q_PROPERTY(QmlSymbol* selectionSymbol READ selectionSymbol WRITE setSelectionSymbol NOTIFY
@@ -32,7 +32,7 @@ class QmlGraphicsLayer : public QmlLayer {
     Q_PROPERTY(bool hasRenderer READ hasRenderer NOTIFY rendererChanged)
     Q_PROPERTY(QmlRenderer* renderer READ renderer WRITE setRenderer NOTIFY rendererChanged)
     Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics NOTIFY graphicsChanged)
-    Q_PROPERTY(QStringList graphicIds READ graphicIds NOTIFY graphicsChanged)
+    Q_PROPERTY(QVariant graphicIds READ graphicIds NOTIFY graphicsChanged)
 
 public:
     QmlGraphicsLayer(VorlRuntimeQt::GraphicsLayer* layer, QObject* parent);

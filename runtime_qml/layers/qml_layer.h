@@ -6,6 +6,7 @@
 #include "runtime_qml/layers/qml_legend_info.h"
 #include "runtime_qml/symbols/qml_renderer.h"
 #include "runtime_qt/map/layers/layer.h"
+#include "utility_qt/number_list.h"
 
 #include <QJSValue>
 
@@ -51,7 +52,7 @@ class QmlLayer : public QmlObject, public QmlImageSource {
     // out of order or the device's disk is full. The layer asks again by itself, also for its
     // description after it has failed.
     Q_PROPERTY(bool waitingForNetwork READ isWaitingForNetwork NOTIFY waitingForNetworkChanged)
-    Q_PROPERTY(QList<double> resolutionList READ resolutionList NOTIFY statusChanged)
+    Q_PROPERTY(QVariant resolutionList READ resolutionList NOTIFY statusChanged)
     // What the whole service offers, in words.
     QML_PROPERTY(QString, serviceDescription, setServiceDescription, *m_layer)
     Q_PROPERTY(QString url READ url NOTIFY urlChanged)
@@ -139,7 +140,7 @@ public:
     double resolution() const { return m_layer->resolution(); }
     // The map units per pixel of each level of the tiles that the layer or its service has. Empty
     // without any.
-    QList<double> resolutionList() const { return m_layer->resolutionList(); }
+    NumberList<double> resolutionList() const { return m_layer->resolutionList(); }
     // What the map shows. Empty while the layer is on none.
     QmlEnvelope* extent() const;
     // The area that the layer's data covers.

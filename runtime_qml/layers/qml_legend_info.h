@@ -12,7 +12,7 @@ class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
     Q_OBJECT
     Q_PROPERTY(QString contentType READ contentType CONSTANT)
     Q_PROPERTY(QString label READ label CONSTANT)
-    Q_PROPERTY(QStringList values READ values CONSTANT)
+    Q_PROPERTY(QVariant values READ values CONSTANT)
     Q_PROPERTY(QUrl image READ image CONSTANT)
     Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 

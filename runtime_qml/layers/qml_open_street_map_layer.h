@@ -11,7 +11,7 @@ class QmlOpenStreetMapLayer : public QmlTiledMapServiceLayer {
     // The levels that follow from the zoom range.
     Q_PROPERTY(QmlTileInfo* tileInfo READ tileInfo NOTIFY tileInfoChanged)
     // Map units per pixel at each level, the coarsest first.
-    Q_PROPERTY(QList<double> resolutionList READ resolutionList NOTIFY tileInfoChanged)
+    Q_PROPERTY(QVariant resolutionList READ resolutionList NOTIFY tileInfoChanged)
     // The whole world, as far as its tiles go.
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent NOTIFY fullExtentChanged)
     // Always Web Mercator.

@@ -55,7 +55,7 @@ class QmlMap : public QQuickItem {
 
     Q_PROPERTY(QQmlListProperty<QmlLayer> layers READ layers NOTIFY layersChanged)
     Q_PROPERTY(int layerCount READ layerCount NOTIFY layerCountChanged)
-    Q_PROPERTY(QStringList layerNames READ layerNames NOTIFY layerNamesChanged)
+    Q_PROPERTY(QVariant layerNames READ layerNames NOTIFY layerNamesChanged)
 
     Q_PROPERTY(QmlEnvelope* extent READ extent WRITE setExtent NOTIFY extentChanged)
     Q_PROPERTY(QmlEnvelope* fullExtent READ fullExtent WRITE setFullExtent NOTIFY fullExtentChanged)
@@ -151,8 +151,8 @@ public:
 
     // --- The view
 
-    // What the map shows, or shall show. An envelope in another spatial reference is projected. One
-    // that is written before the map is ready waits for that. Null is ignored.
+    // What the map shows, or shall show; `extentChanged` comes once the map rests. One in another
+    // spatial reference is projected, one from before the map is ready waits. Null is ignored.
     QmlEnvelope* extent() const;
     void setExtent(QmlEnvelope* extent);
     // The map zooms out as far as this area, and pans until its centre is on the edge. Writing it

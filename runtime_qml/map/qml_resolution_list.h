@@ -9,7 +9,7 @@
 // its own.
 class QmlResolutionList : public QmlObject {
     Q_OBJECT
-    Q_PROPERTY(QList<double> resolutions READ resolutions NOTIFY valuesChanged)
+    Q_PROPERTY(QVariant resolutions READ resolutions NOTIFY valuesChanged)
     Q_PROPERTY(double highest READ highest NOTIFY valuesChanged)
     Q_PROPERTY(double lowest READ lowest NOTIFY valuesChanged)
 
@@ -19,7 +19,7 @@ public:
         : QmlObject(parent), m_list(list) {}
 
     // All values, the largest first.
-    QList<double> resolutions() const { return m_list; }
+    NumberList<double> resolutions() const { return m_list; }
     double highest() const { return m_list.highest(); }
     double lowest() const { return m_list.lowest(); }
     // The next smaller value.

@@ -11,7 +11,7 @@ class QmlSymbolDictionary : public QmlObject {
     Q_PROPERTY(
         QmlEnums::SymbolDictionaryType symbolDictionaryType READ symbolDictionaryType CONSTANT)
     Q_PROPERTY(QString path READ path CONSTANT)
-    Q_PROPERTY(QStringList keywords READ keywords CONSTANT)
+    Q_PROPERTY(QVariant keywords READ keywords CONSTANT)
     Q_PROPERTY(QVariantMap filters READ filters CONSTANT)
 
 public:
@@ -38,7 +38,7 @@ private:
 class QmlSymbolProperties : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString name READ name CONSTANT)
-    Q_PROPERTY(QStringList keywords READ keywords CONSTANT)
+    Q_PROPERTY(QVariant keywords READ keywords CONSTANT)
     Q_PROPERTY(QVariantMap value READ value CONSTANT)
     Q_PROPERTY(QString geometryType READ geometryType CONSTANT)
     Q_PROPERTY(QString geometryDescription READ geometryDescription CONSTANT)

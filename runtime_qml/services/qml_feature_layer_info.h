@@ -8,6 +8,7 @@
 #include "runtime_qml/services/qml_table.h"
 #include "runtime_qml/services/qml_time_info.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
+#include "utility_qt/number_list.h"
 
 // The QML type FeatureLayerInfo describes one layer or table of a feature service. Its JSON can
 // only be written, and only once it has a `url`.
@@ -48,7 +49,7 @@ class QmlFeatureLayerInfo : public QmlObject {
     // The `featureLayerId` of the group that the layer is in, -1 for none.
     Q_PROPERTY(int parentLayerId READ parentLayerId NOTIFY layerInfoChanged)
     // The `featureLayerId` of each member, for a group.
-    Q_PROPERTY(QList<int> subLayerIds READ subLayerIds NOTIFY layerInfoChanged)
+    Q_PROPERTY(QVariant subLayerIds READ subLayerIds NOTIFY layerInfoChanged)
     // `Enums.GeometryTypeGeometry` for a table, which has none.
     Q_PROPERTY(QmlEnums::GeometryType geometryType READ geometryType NOTIFY layerInfoChanged)
     Q_PROPERTY(bool allowGeometryUpdates READ allowGeometryUpdates NOTIFY layerInfoChanged)
@@ -119,7 +120,7 @@ public:
     double maxScale() const { return m_info->maxScale(); }
     bool defaultVisible() const { return m_info->isDefaultVisibility(); }
     int parentLayerId() const { return m_info->parentLayerId(); }
-    QList<int> subLayerIds() const { return m_info->subLayerIds(); }
+    NumberList<int> subLayerIds() const { return m_info->subLayerIds(); }
     QmlEnums::GeometryType geometryType() const {
         return enumCast<QmlEnums::GeometryType>(m_info->geometryType());
     }

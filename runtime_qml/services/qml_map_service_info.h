@@ -5,6 +5,7 @@
 #include "runtime_qml/services/qml_tile_info.h"
 #include "runtime_qml/services/qml_time_info.h"
 #include "runtime_qt/services/map_service/map_service_info.h"
+#include "utility_qt/number_list.h"
 
 // The QML type MapServiceLayerInfo describes one sub-layer of a map service.
 class QmlMapServiceLayerInfo : public QmlObject {
@@ -23,7 +24,7 @@ class QmlMapServiceLayerInfo : public QmlObject {
     // The sub-layer's number in its service, -1 for none.
     Q_PROPERTY(int layerId READ layerId CONSTANT)
     // The `layerId` of each member, for a group.
-    Q_PROPERTY(QList<int> subLayerIds READ subLayerIds NOTIFY subLayerInfosChanged)
+    Q_PROPERTY(QVariant subLayerIds READ subLayerIds NOTIFY subLayerInfosChanged)
     // The sub-layer is hidden when the map is zoomed out beyond 1 : `minScale`. 0 for no limit.
     Q_PROPERTY(double minScale READ minScale CONSTANT)
     // The sub-layer is hidden when the map is zoomed in beyond 1 : `maxScale`. 0 for no limit.
@@ -60,7 +61,7 @@ public:
     void setParentLayer(QmlMapServiceLayerInfo* layer);
 
     QQmlListProperty<QmlMapServiceLayerInfo> subLayerInfos();
-    QList<int> subLayerIds() const { return m_info->subLayerIds(); }
+    NumberList<int> subLayerIds() const { return m_info->subLayerIds(); }
     // One of `subLayerInfos`. Null for an index outside of the list.
     Q_INVOKABLE QmlMapServiceLayerInfo* childLayer(int index) const;
     // Where a layer of the same id is in `subLayerInfos`, or -1.

@@ -13,7 +13,7 @@ class Field;
 class QmlFeature : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString uniqueId READ uniqueId NOTIFY uniqueIdChanged)
-    Q_PROPERTY(QStringList attributeNames READ attributeNames NOTIFY attributesChanged)
+    Q_PROPERTY(QVariant attributeNames READ attributeNames NOTIFY attributesChanged)
     Q_PROPERTY(
         QVariant attributes READ readAttributes WRITE writeAttributes NOTIFY attributesChanged)
     Q_PROPERTY(QVariant typedAttributes READ typedAttributes WRITE writeTypedAttributes NOTIFY

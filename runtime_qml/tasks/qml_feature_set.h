@@ -18,7 +18,7 @@ class QmlFeatureSet : public QmlObject {
     Q_PROPERTY(QString geometryTypeString READ geometryTypeString NOTIFY objectChanged)
     Q_PROPERTY(QmlSpatialReference* spatialReference READ spatialReference NOTIFY objectChanged)
     Q_PROPERTY(QQmlListProperty<QmlGraphic> graphics READ graphics NOTIFY objectChanged)
-    Q_PROPERTY(QStringList objectIds READ objectIds NOTIFY objectChanged)
+    Q_PROPERTY(QVariant objectIds READ objectIds NOTIFY objectChanged)
     Q_PROPERTY(int count READ count NOTIFY objectChanged)
 
 public:

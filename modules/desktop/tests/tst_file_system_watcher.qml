@@ -27,6 +27,17 @@ TestCase {
         compare(watcher.files.length, 0)
     }
 
+    function test_aLoopOverPathsMayRemoveThem() {
+        watcher.paths = ["/", "/tmp", "/usr"]
+        const folders = watcher.folders
+        for (const path of watcher.paths)
+            verify(watcher.removePath(path))
+        compare([watcher.paths.length, folders.length], [0, 3])
+        watcher.paths.push("/usr")
+        compare(watcher.paths, ["/usr"])
+        watcher.clear()
+    }
+
     function test_followsAFolderThatIsMadeAnew() {
         const folder = Velmora.fileFolder("~/data")
         verify(folder.makeFolder() && watcher.addPath("~/data"))

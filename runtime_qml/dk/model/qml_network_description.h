@@ -79,12 +79,12 @@ class QmlNetworkDescription : public QmlValue<VorlRuntimeQt::NetworkDescription>
         QQmlListProperty<QmlCostAttribute> costAttributes READ costAttributes NOTIFY objectChanged)
     Q_PROPERTY(QQmlListProperty<QmlRestrictionAttribute> restrictionAttributes READ
                    restrictionAttributes NOTIFY objectChanged)
-    Q_PROPERTY(QStringList supportedDirectionsLanguages READ supportedDirectionsLanguages NOTIFY
+    Q_PROPERTY(QVariant supportedDirectionsLanguages READ supportedDirectionsLanguages NOTIFY
                    objectChanged)
     Q_PROPERTY(
-        QStringList supportedDirectionsStyles READ supportedDirectionsStyles NOTIFY objectChanged)
-    Q_PROPERTY(QStringList restrictionUsageParameterValues READ restrictionUsageParameterValues
-                   NOTIFY objectChanged)
+        QVariant supportedDirectionsStyles READ supportedDirectionsStyles NOTIFY objectChanged)
+    Q_PROPERTY(QVariant restrictionUsageParameterValues READ restrictionUsageParameterValues NOTIFY
+                   objectChanged)
     // Can only be written, with a service's description.
     Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
 

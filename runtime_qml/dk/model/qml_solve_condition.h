@@ -2,13 +2,14 @@
 
 #include "runtime_qml/dk/model/qml_route_task_parameters.h"
 #include "runtime_qt/dk/model/solve_condition.h"
+#include "utility_qt/number_list.h"
 
 // The QML type SolveCondition is one problem that a solve of a route has met. A LocalRouteTask
 // tells its own in words: in the result's `messages`, and in the details of `solveError`.
 class QmlSolveCondition : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QmlEnums::SolveCode solveCode READ solveCode CONSTANT)
-    Q_PROPERTY(QList<int> details READ details CONSTANT)
+    Q_PROPERTY(QVariant details READ details CONSTANT)
 
 public:
     using Runtime = VorlRuntimeQt::SolveCondition;
@@ -23,7 +24,7 @@ public:
     // What kind of problem it is.
     QmlEnums::SolveCode solveCode() const { return m_condition->solveCode(); }
     // The positions of what it concerns in the parameters' list of that kind.
-    QList<int> details() const { return m_condition->details(); }
+    NumberList<int> details() const { return m_condition->details(); }
 
     Q_INVOKABLE QStringList
     // The condition's texts in English, with the names that the parameters give to what it

@@ -92,6 +92,25 @@ TestCase {
                 ["-1", null, true, false, 0])
     }
 
+    function test_aListStaysAsItWasRead() {
+        const layer = make("GraphicsLayer")
+        for (let i = 0; i < 6; ++i)
+            layer.addGraphic({geometry: {x: i, y: 0}})
+        const ids = layer.graphicIds
+        ids.forEach(id => layer.selectGraphic(id))
+        const selected = layer.selectionIds
+        selected.forEach(id => layer.unselectGraphic(id))
+        compare([layer.selectionIds, selected, selected.includes(ids[5])], [[], ids, true])
+        for (const id of layer.graphicIds)
+            layer.removeGraphic(id)
+        compare([layer.numberOfGraphics, ids.length, JSON.stringify(ids)], [0, 6, JSON.stringify(Array.from(ids))])
+
+        const resolutions = make("ResolutionList")
+        resolutions.append([4, 3, 2, 1])
+        resolutions.resolutions.forEach(each => resolutions.removeOne(each))
+        compare(resolutions.resolutions, [])
+    }
+
     function test_graphicsFromScript() {
         const graphic = make("Graphic")
         const seen = []

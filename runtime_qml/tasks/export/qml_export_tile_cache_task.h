@@ -44,7 +44,7 @@ class QmlExportTileCacheTask : public QmlObject {
                    credentialsChanged)
     Q_PROPERTY(QString recoveryDir READ recoveryDir WRITE setRecoveryDir NOTIFY recoveryDirChanged)
     Q_PROPERTY(QString tileCachePath READ tileCachePath NOTIFY exportStatusChanged)
-    Q_PROPERTY(QStringList tileCacheErrors READ tileCacheErrors NOTIFY exportStatusChanged)
+    Q_PROPERTY(QVariant tileCacheErrors READ tileCacheErrors NOTIFY exportStatusChanged)
     Q_PROPERTY(QString estimatedSize READ estimatedSize NOTIFY estimateStatusChanged)
     Q_PROPERTY(QmlEnums::ExportStatus exportStatus READ exportStatus NOTIFY exportStatusChanged)
     Q_PROPERTY(

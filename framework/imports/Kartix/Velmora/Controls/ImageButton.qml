@@ -1,7 +1,8 @@
 import QtQuick 2.3
 import QtGraphicalEffects 1.0
 
-// A picture as a button. A glow around its shape shows its state.
+// A picture as a button. A glow around its shape shows its state. Keys don't press it, and a `Pane` doesn't
+// know its size, since it has no implicit one: there, take Qt's `ToolButton` with the picture as its `icon`.
 Rectangle {
     id: button
 
