@@ -140,9 +140,9 @@ TestCase {
             compare([fields.Street, fields.House], ["Stargarder Straße", "18"])
         }
         verifyAtHouse(locator.reverseGeocodeResult.location)
-        for (const nowhere of [make(points, { x: 0, y: 0 }), null]) {
-            compare(run(locator, "reverseGeocode", nowhere, 50, mercator), Enums.ReverseGeocodeStatusErrored)
-            compare(locator.reverseGeocodeError.message, "Unable to find the address.")
+        for (const [place, reason] of [[make(points, { x: 0, y: 0 }), /^Unable to find the address.$/], [null, /Point/]]) {
+            compare(run(locator, "reverseGeocode", place, 50, mercator), Enums.ReverseGeocodeStatusErrored)
+            verify(reason.test(locator.reverseGeocodeError.message))
         }
     }
 
