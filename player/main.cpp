@@ -5,9 +5,11 @@
 #include "framework/app/app_info.h"
 #include "framework/logging/logging.h"
 #include "framework/player/app_view.h"
+#include "player/running_app.h"
 #include "player_version.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QIcon>
 #include <QQuickItem>
 #include <QSocketNotifier>
@@ -18,6 +20,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstring>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -48,6 +51,14 @@ public:
         view.reset(AppletsPlayer::createAppView(path, parent));
         connect(view.get(), &AppView::appEnded, qApp, &QCoreApplication::exit);
         return view.get();
+    }
+
+    void bringToFront() {
+        if (!view) // it is only coming
+            return;
+        view->setWindowStates(view->windowStates() & ~Qt::WindowMinimized);
+        view->raise();
+        view->requestActivate();
     }
 
     std::unique_ptr<AppView> view;
@@ -134,12 +145,21 @@ int main(int argc, char** argv) {
 
     endOnSignals(application);
 
+    std::optional<RunningApp> app; // outlives the player, which writes the app's last settings
     Player player;
     player.setKeepsAppsApart(true);
     AppletsCommandLineParser& commandLine = player.commandLineParser();
     commandLine.process(application);
     if (commandLine.appletPath().isEmpty())
         commandLine.showHelp(2);
+    const QString snapshot = qEnvironmentVariable("KARTIX_PLAYER_SNAPSHOT");
+    if (snapshot.isEmpty()) {
+        QStringList start = commandLine.positionalArguments(); // with the app's own options
+        start[0] = QFileInfo(start[0]).absoluteFilePath();
+        app.emplace(start, [&player] { player.bringToFront(); });
+        if (app->isElsewhere())
+            return 0;
+    }
     bool failed = false;
     QObject::connect(&player, &AppletsPlayer::playError, [&](const QString& error) {
         std::fprintf(stderr, "%s\n", qUtf8Printable(Logging::withoutSecrets(error)));
@@ -148,7 +168,6 @@ int main(int argc, char** argv) {
     if (player.start(application, commandLine.appletPath()) != 0 || failed)
         return 1;
 
-    const QString snapshot = qEnvironmentVariable("KARTIX_PLAYER_SNAPSHOT");
     if (!snapshot.isEmpty())
         endWithSnapshot(*player.view, snapshot);
     return application.exec();
