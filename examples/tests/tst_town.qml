@@ -179,6 +179,27 @@ TestCase {
         }
     }
 
+    function test_aSpotOnTheMapTellsItsAddress() {
+        start({ width: 360, height: 640 })
+        tryVerify(() => map.hasPosition, patience)
+        const hold = () => {
+            rest(map)
+            mousePress(map)
+            wait(2 * Qt.styleHints.mousePressAndHoldInterval)
+            mouseRelease(map)
+        }
+        for (const [x, y, press, address] of [[1475315, 7086934, () => mouseClick(map), "Jahnstraße 7"],
+                                              [1475545, 7085988, hold, "Near Lessingstraße 10"]]) {
+            app.sheet = null
+            map.zoomToResolution(0.5, { x, y, spatialReference: { wkid: 102100 } })
+            wait(2 * Qt.styleHints.mouseDoubleClickInterval)
+            press()
+            tryVerify(() => texts("street")[0] === address, patience, `${address}: ${texts("street")}`)
+        }
+        click("observe") // which begins where one is, and not at that place
+        tryVerify(() => texts("street").length > 0 && texts("street")[0] !== "Near Lessingstraße 10", patience)
+    }
+
     function test_aBuildingIsCalledByItsNameAddressOrKind() {
         start({ width: 1000, height: 700 })
         const layer = map.tappable[2]
@@ -922,7 +943,8 @@ TestCase {
         click("observe")
         click("Damage")
         const { seen } = app.sheet
-        type("note", "Pothole")
+        for (const character of "Pothole") // into the note, which a press of the mouse elsewhere leaves as it is
+            keyClick(character)
         wait(0)
         start(size)
         compare([texts("note"), shown("Damage")[0].checked, app.sheet.seen], [["Pothole"], true, seen])
@@ -948,10 +970,11 @@ TestCase {
         verify(app.sheet.warning.startsWith("The time cannot be read."))
         shown("seen")[0].text = "3 Feb 26 4:05"
         shown("seen")[0].forceActiveFocus()
-        keyClick(Qt.Key_Return)
+        keyClick(Qt.Key_Tab)
         wait(0)
         start(size)
-        click("save")
+        shown("seen")[0].forceActiveFocus()
+        keyClick(Qt.Key_Return)
         compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 4, 5)))
     }
 
@@ -1143,6 +1166,18 @@ TestCase {
         cases.forEach(([typed]) => compare(team.secured(typed), typed))
         team.signIn("ann", "hush")
         cases.forEach(([typed, asked]) => compare(team.secured(typed), asked))
+    }
+
+    function test_onlyARefusedPasswordIsCalledWrong() {
+        start({ width: 1000, height: 700 })
+        click("team")
+        const team = app.sheet.team
+        team.signIn("ann", "hush")
+        for (const [code, message, outcome] of [[400, "Unable to generate token.", "does not accept"],
+                                                [499, "Token Required", "where your password does not go"]]) {
+            team.fail({ code, message, details: "" })
+            verify(team.outcome.includes(outcome), team.outcome)
+        }
     }
 
     function test_whoeverTakesOverTheDeviceSignsInAnew() {
@@ -1646,6 +1681,16 @@ TestCase {
             const [from, to] = router.corners
             compare(Math.sign(to.y - from.y), sign, course)
         }
+    }
+
+    function test_directionsFromAYardSayOnlyWhatPeopleUnderstand() {
+        start({ width: 360, height: 640 })
+        stand("33.3360", "15.5580")
+        tryVerify(() => map.isLocated, patience)
+        lookUp("Lessingstr 3", "Lessingstraße 3")
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        compare(texts("direction").filter(text => text.includes("NoThroughTraffic")), [])
     }
 
     function test_oneArrivesAtTheEndOfTheWayAndNotBesideIt() {

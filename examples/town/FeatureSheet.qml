@@ -10,7 +10,7 @@ Sheet {
 
     property FeatureLayer featureLayer
     property GeodatabaseFeature feature
-    readonly property Point place: feature && feature.geometry ? feature.geometry.queryEnvelope().center : null
+    property string name // or else its address, if it has that
     property var rows: []
     // Of those that lie together where somebody has tapped, which one it is, and how many there are.
     property int number: 1
@@ -39,18 +39,19 @@ Sheet {
         attachments.model = null
         feature = table.feature(id)
         attachments.model = table.hasAttachments ? feature.attachmentModel : null
-        title = titleIn(table)
+        name = nameIn(table)
+        const [type, kind] = [table.typeIdField, "Kind"].map(field => textOf(table, table.field(field)))
+        title = name || type || kind || qsTranslate("data", table.tableName)
         rows = Array.from(table.fields) // but for what the form does not know
             .filter(field => ![table.objectIdField, table.globalIdField, "Room", "Status", "Count"].includes(field.name))
+            .filter(field => field.name !== "Kind" || textOf(table, field) !== title)
             .map(field => ({ label: qsTranslate("data", field.alias || field.name), text: textOf(table, field) }))
             .filter(row => row.text !== "")
     }
 
-    // The feature's name, or else its address, its type or its kind.
-    function titleIn(table) {
-        const [name, street, number, type, kind] = [table.displayField, "Street", "Number", table.typeIdField, "Kind"]
-            .map(field => textOf(table, table.field(field)))
-        return name || (street && number && `${street} ${number}`) || type || kind || qsTranslate("data", table.tableName)
+    function nameIn(table) {
+        const [name, street, number] = [table.displayField, "Street", "Number"].map(field => textOf(table, table.field(field)))
+        return name || (street && number && `${street} ${number}`)
     }
 
     // Types and coded values are shown by their names. The translations of what the data call things
@@ -99,6 +100,8 @@ Sheet {
             featureLayer.clearSelection()
     }
 
+    shape: feature ? feature.geometry : null
+    place: shape ? shape.queryEnvelope().center : null
     onVisibleChanged: if (!visible) unselect()
     onTeamTableChanged: listed = null
 
@@ -174,10 +177,11 @@ Sheet {
         },
         TextButton {
             objectName: "way"
-            visible: !sheet.isObservation
+            visible: !remover.isAsking
             text: qsTranslate("PlaceSheet", "Directions")
             onClicked: sheet.wayWanted()
-        }
+        },
+        Item { Layout.fillWidth: !remover.isAsking }
     ]
 
     Repeater {

@@ -13,7 +13,7 @@ BaseButton {
     // A finger leaves the button hovered until it comes down elsewhere. Whoever has used it needs no hint.
     property bool isUsed: false
 
-    implicitWidth: 40
+    implicitWidth: 44
     implicitHeight: width
     padding: 0
     focusPolicy: Qt.TabFocus

@@ -27,7 +27,6 @@ Sheet {
     property string typeName
     readonly property int typeIndex: Math.max(featureId ? -1 : 0, types.findIndex(type => type.name === typeName))
     property bool takesPhotos: false
-    property Point place
     property real seen: 0 // when, in milliseconds since 1970; 0 if that is not known
     property bool isDated: false // whether somebody has set that, or it comes from an observation that was there
     // When one was at the place, likewise, and why it may be the wrong one all the same. 0 if somebody has set the pin.
@@ -462,6 +461,12 @@ Sheet {
         goOn()
     }
 
+    // After a press of the mouse. Whoever has come to the button by Tab stays there.
+    function goOnTyping(button) {
+        if (!button.visualFocus)
+            app.takeFocus()
+    }
+
     title: featureId ? qsTr("Change the observation") : qsTr("New observation")
     field: note
     doubt: here && (reason !== "" || isElsewhere) ? qsTr("You are %1 from the pin.").arg(lengthText(distance)) : reason
@@ -530,6 +535,7 @@ Sheet {
                     sheet.isChosen = true
                     if (!sheet.featureId)
                         sheet.app.settings.setValue("kind", modelData.name)
+                    sheet.goOnTyping(this)
                     checked = Qt.binding(() => index === sheet.typeIndex) // the click has toggled it
                 }
             }
@@ -555,6 +561,7 @@ Sheet {
         onToggled: {
             sheet.addressee = checked ? sheet.teamUrl : ""
             sheet.app.settings.setValue("addressee", sheet.addressee)
+            sheet.goOnTyping(this)
             checked = Qt.binding(() => sheet.isForTheTeam)
         }
     }
@@ -660,6 +667,7 @@ Sheet {
             objectName: "seen"
             Layout.fillWidth: true
             selectByMouse: true
+            onAccepted: sheet.save()
             onEditingFinished: take()
         }
     }

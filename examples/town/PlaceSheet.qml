@@ -9,8 +9,6 @@ Sheet {
 
     property TownMap map
     property Router router
-    property LocalLocator locator
-    property Point place
     // Whether the directions lead here. Those to another place go on meanwhile.
     readonly property bool isDestination: !!place && place === router.destination
     readonly property var steps: isDestination ? router.steps : []
@@ -29,16 +27,6 @@ Sheet {
         title = name
         lack = reason
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
-    }
-
-    // The street and house number of the place, or of a house close by, unless the title has them.
-    function addressIn(found) {
-        const { Street, House } = found ? found.addressFields : {}
-        const distance = House && place ? found.location.distance(place) : Infinity
-        const address = `${Street} ${House}`
-        if (distance > 200 || title.startsWith(address)) // the first is still that of another place
-            return ""
-        return distance < 1 ? address : qsTr("Near %1").arg(address)
     }
 
     // What remains of the way, in the steps' "length" or "minutes".
@@ -63,10 +51,13 @@ Sheet {
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
     leads: true
-    onPlaceChanged: if (place) locator.reverseGeocode(place, 100, place.spatialReference)
 
-    Note { objectName: "street"; text: sheet.addressIn(sheet.locator.reverseGeocodeResult) }
-    Note { text: sheet.place ? sheet.place.toDecimalDegrees(5) : ""; opacity: 0.6 }
+    Note {
+        readonly property string coordinates: sheet.place ? sheet.place.toDecimalDegrees(5) : ""
+
+        text: coordinates === sheet.title ? "" : coordinates
+        opacity: 0.6
+    }
 
     Note {
         visible: text !== "" && sheet.steps.length === 0

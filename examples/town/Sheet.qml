@@ -1,6 +1,7 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
+import Kartix.Velmora.Runtime 1.0
 
 // A panel with a title: below the search bar on a desktop, along the bottom on a phone, and along the
 // side on one that is held sideways.
@@ -9,6 +10,10 @@ Card {
 
     property Item app
     property string title
+    // What it is about, if that lies on the map, and what that covers there.
+    property Point place: null
+    property Geometry shape: place
+    readonly property string address: addressIn(app.locator.reverseGeocodeResult)
     property Item field: null // what one fills in first, if anything
     default property alias content: column.data
     // A row of buttons, and above them a doubt, with a button for what ends it, and a warning. They stay in sight
@@ -20,7 +25,7 @@ Card {
 
     readonly property real upperEdge: app.isLow ? 0 : 72 // unless it lies along the bottom
     // Which leaves the map room for the search bar and a column of four buttons, unless the window is very low.
-    readonly property real narrowHeight: Math.min(app.height * 0.6, Math.max(app.height * 0.45, app.height - 240))
+    readonly property real narrowHeight: Math.min(app.height * 0.6, Math.max(app.height * 0.45, app.height - 280))
 
     signal remedied()
 
@@ -52,6 +57,24 @@ Card {
         const top = watched.mapToItem(column, 0, 0).y
         scrollTo(leads ? top - 8
                        : Math.max(top + watched.height + 8 - flickable.height, Math.min(flickable.contentY, top - 8)))
+    }
+
+    onPlaceChanged: findAddress()
+    onVisibleChanged: findAddress()
+
+    function findAddress() {
+        if (visible && place)
+            app.locator.reverseGeocode(place, 100, place.spatialReference)
+    }
+
+    // The street and house number of the place, or of a house close by, unless the title has them.
+    function addressIn(found) {
+        const { Street, House } = found ? found.addressFields : {}
+        const distance = House && shape ? found.location.distance(shape) : Infinity
+        const address = `${Street} ${House}`
+        if (distance > 200 || title.includes(address)) // the first is still that of another place
+            return ""
+        return distance < 1 ? address : qsTr("Near %1").arg(address)
     }
 
     function numberText(number, places) {
@@ -104,7 +127,14 @@ Card {
 
         readonly property bool isLong: contentHeight > height
 
-        ColumnLayout { id: column; x: 16; width: parent.width - 32; spacing: sheet.app.isLow ? 6 : 10 }
+        ColumnLayout {
+            id: column
+            x: 16
+            width: parent.width - 32
+            spacing: sheet.app.isLow ? 6 : 10
+
+            Note { objectName: "street"; text: sheet.address }
+        }
     }
     Rectangle { // a shadow over what goes on below
         anchors { left: parent.left; right: parent.right; margins: 1; bottom: flickable.bottom }

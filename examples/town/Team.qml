@@ -120,6 +120,7 @@ Item {
                                         error.code === 400 && /token/i.test(error.message))
         outcome = isOutOfOrder ? qsTr("The service is out of order, or not at this address.")
                 : wantsSignIn && account.userName === "" ? qsTr("The service wants to know who you are.")
+                : error.code === 499 ? qsTr("The service wants a sign-in where your password does not go. Ask for its right address.")
                 : wantsSignIn ? qsTr("The service does not accept this user and password.")
                 : error.code >= 400 ? qsTr("The service has refused this: %1").arg(error.message)
                 : [2, 205].includes(error.code) ? qsTr("The connection broke off. Please try again.")

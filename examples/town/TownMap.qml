@@ -258,6 +258,8 @@ Map {
             goOn()
     }
     positionDisplay.showPing: false // it would keep the screen busy
+    // A ring, which leaves in sight what one observes where one stands.
+    positionDisplay.defaultSymbol: PictureMarkerSymbol { image: "icons/me.svg" }
     positionDisplay.positionSource: PositionSource {
         id: walker
         active: map.status === Enums.MapStatusReady

@@ -23,6 +23,7 @@ App {
     // The sheet that is open, if any.
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
+    readonly property LocalLocator locator: search.locator
 
     Keys.onEscapePressed: {
         event.accepted = !!sheet
@@ -65,13 +66,23 @@ App {
         return userFolder.filePath(name)
     }
 
-    function inspect(hit) {
+    // Where there is nothing, a place that somebody has looked for with the magnifier is meant itself.
+    function inspect(hit, place) {
         if (hit) {
             showFeature(hit.layer, hit.id)
             featureSheet.number = hit.number
             featureSheet.count = hit.count
+        } else if (place) {
+            placeSheet.show(place.toDecimalDegrees(5), place)
+            sheet = placeSheet
         } else
             sheet = null
+    }
+
+    function observe() {
+        const { place, time, doubt } = map.currentPlace()
+        observationSheet.begin(place, time, doubt)
+        sheet = observationSheet
     }
 
     function showFeature(layer, id) {
@@ -156,6 +167,8 @@ App {
         isRouteShown: !!router.route
         fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
 
+        property bool isHeld: false // whether the finger, or the mouse, has rested on the map before the click
+
         onLocated: {
             router.follow(positionDisplay.mapPoint, course)
             const { place, time, doubt } = currentPlace()
@@ -163,6 +176,8 @@ App {
                 keepInView()
         }
         onIsLocatedChanged: if (!isLocated) observationSheet.here = null
+        onMousePressed: isHeld = false
+        onMousePressAndHold: isHeld = true
         onMouseClicked: {
             if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
                 return
@@ -174,7 +189,7 @@ App {
                 if (y < 0 || buttons.childAt(x - map.x - buttons.x, y - buttons.y) || search.contains(app.mapToItem(search, x, y)))
                     map.keepInView()
             } else
-                app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null))
+                app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null), isHeld && mouse.mapPoint)
         }
         // The arrows move the pin while there is one to place.
         Keys.onPressed: {
@@ -215,14 +230,8 @@ App {
             layoutDirection: Qt.RightToLeft
             spacing: 8
 
-            ZoomButtons {
-                map: map
-                size: 40 / Velmora.displayScaleFactor
-                homeExtent: map.home
-                backgroundColor: "white"
-                focusBorderColor: "#0b4fb0"
-                fader.enabled: false
-            }
+            MapButtons { map: map; buttons: buttonZoomIn + buttonZoomOut }
+            MapButtons { map: map; buttons: buttonHome + buttonPosition } // apart, as a thumb that zooms may miss
             IconButton {
                 objectName: "grid"
                 symbol: "grid"
@@ -255,8 +264,18 @@ App {
                     app.sheet = placeSheet
                 }
             }
+            IconButton { // on a phone, where a sheet leaves no room for the large one
+                objectName: "observe"
+                visible: app.isNarrow && !!app.sheet && !app.isObserving
+                radius: 22
+                highlighted: true
+                symbol: "add"
+                hint: observeButton.hint
+                onClicked: app.observe()
+            }
             NorthArrow {
                 map: map
+                size: 44 / Velmora.displayScaleFactor
                 visible: map.mapRotation !== 0
                 fader.enabled: false
                 onClicked: {
@@ -294,15 +313,11 @@ App {
             highlighted: true
             symbol: "add"
             hint: qsTr("Add an observation")
-            onClicked: {
-                const { place, time, doubt } = map.currentPlace()
-                observationSheet.begin(place, time, doubt)
-                app.sheet = observationSheet
-            }
+            onClicked: app.observe()
         }
     }
 
-    PlaceSheet { id: placeSheet; app: app; map: map; router: router; locator: search.locator }
+    PlaceSheet { id: placeSheet; app: app; map: map; router: router }
     FeatureSheet {
         id: featureSheet
         app: app
@@ -314,7 +329,7 @@ App {
         }
         onFailed: notice.show(message)
         onWayWanted: {
-            placeSheet.show(title, place.clone())
+            placeSheet.show(name || address || title, place.clone()) // as a way to "Building" could be one to any
             app.sheet = placeSheet
             if (map.hasPosition)
                 placeSheet.findWay()
@@ -373,7 +388,7 @@ App {
         id: search
         x: map.x + 12
         y: 12
-        width: app.isNarrow ? app.width - 24 : Math.min(360, map.seenWidth - 76)
+        width: app.isNarrow ? app.width - 24 : Math.min(360, map.seenWidth - 80)
         room: app.height - y - 12
         onLeft: app.takeFocus()
         locator.path: app.folder.filePath("data/town_locators/all.loc")

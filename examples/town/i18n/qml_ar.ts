@@ -50,7 +50,6 @@
     <message><source>End</source><translation>إنهاء</translation></message>
     <message><source>You are off the route</source><translation>لقد خرجت عن المسار</translation></message>
     <message><source>New route</source><translation>مسار جديد</translation></message>
-    <message><source>Near %1</source><translation>بالقرب من %1</translation></message>
     <message><source>You have arrived</source><translation>لقد وصلت</translation></message>
     <message><source>The way by car ends %1 from the goal.</source><translation>ينتهي الطريق بالسيارة على بُعد %1 من الوجهة.</translation></message>
 </context>
@@ -76,6 +75,7 @@
 </context>
 <context>
     <name>Sheet</name>
+    <message><source>Near %1</source><translation>بالقرب من %1</translation></message>
     <message><source>Close</source><translation>إغلاق</translation></message>
     <message><source>%1 m</source><translation>%1 م</translation></message>
     <message><source>%1 km</source><translation>%1 كم</translation></message>
@@ -92,6 +92,7 @@
     <message><source>Synced, but the service has refused some edits.</source><translation>تمت المزامنة، لكن الخدمة رفضت بعض التعديلات.</translation></message>
     <message><source>Synced.</source><translation>تمت المزامنة.</translation></message>
     <message><source>%1 cannot be deleted.</source><translation>تعذّر حذف %1.</translation></message>
+    <message><source>The service wants a sign-in where your password does not go. Ask for its right address.</source><translation>تطلب الخدمة تسجيل الدخول في موضع لا تُرسَل إليه كلمة مرورك. اسأل عن عنوانها الصحيح.</translation></message>
     <message><source>The service does not accept this user and password.</source><translation>لا تقبل الخدمة اسم المستخدم أو كلمة المرور.</translation></message>
     <message><source>The service is out of order, or not at this address.</source><translation>الخدمة معطّلة أو ليست على هذا العنوان.</translation></message>
     <message><source>The service wants to know who you are.</source><translation>تطلب الخدمة تسجيل الدخول.</translation></message>

@@ -50,7 +50,6 @@
     <message><source>End</source><translation>Beenden</translation></message>
     <message><source>You are off the route</source><translation>Sie sind nicht mehr auf der Route</translation></message>
     <message><source>New route</source><translation>Neue Route</translation></message>
-    <message><source>Near %1</source><translation>Nahe %1</translation></message>
     <message><source>You have arrived</source><translation>Sie sind am Ziel</translation></message>
     <message><source>The way by car ends %1 from the goal.</source><translation>Der Weg mit dem Auto endet %1 vor dem Ziel.</translation></message>
 </context>
@@ -76,6 +75,7 @@
 </context>
 <context>
     <name>Sheet</name>
+    <message><source>Near %1</source><translation>Nahe %1</translation></message>
     <message><source>Close</source><translation>Schließen</translation></message>
     <message><source>%1 m</source><translation>%1 m</translation></message>
     <message><source>%1 km</source><translation>%1 km</translation></message>
@@ -92,6 +92,7 @@
     <message><source>Synced, but the service has refused some edits.</source><translation>Abgeglichen, aber der Dienst hat einige Änderungen abgelehnt.</translation></message>
     <message><source>Synced.</source><translation>Abgeglichen.</translation></message>
     <message><source>%1 cannot be deleted.</source><translation>%1 kann nicht gelöscht werden.</translation></message>
+    <message><source>The service wants a sign-in where your password does not go. Ask for its right address.</source><translation>Der Dienst verlangt eine Anmeldung an einer Stelle, die Ihr Passwort nicht bekommt. Fragen Sie nach seiner richtigen Adresse.</translation></message>
     <message><source>The service does not accept this user and password.</source><translation>Der Dienst akzeptiert diesen Benutzer oder dieses Passwort nicht.</translation></message>
     <message><source>The service is out of order, or not at this address.</source><translation>Der Dienst ist gestört oder nicht unter dieser Adresse.</translation></message>
     <message><source>The service wants to know who you are.</source><translation>Der Dienst möchte wissen, wer Sie sind.</translation></message>

@@ -50,7 +50,6 @@
     <message><source>End</source><translation>終了</translation></message>
     <message><source>You are off the route</source><translation>ルートから外れています</translation></message>
     <message><source>New route</source><translation>新しいルート</translation></message>
-    <message><source>Near %1</source><translation>%1 付近</translation></message>
     <message><source>You have arrived</source><translation>目的地に到着しました</translation></message>
     <message><source>The way by car ends %1 from the goal.</source><translation>車で行けるのは、目的地から%1の地点までです。</translation></message>
 </context>
@@ -76,6 +75,7 @@
 </context>
 <context>
     <name>Sheet</name>
+    <message><source>Near %1</source><translation>%1 付近</translation></message>
     <message><source>Close</source><translation>閉じる</translation></message>
     <message><source>%1 m</source><translation>%1 m</translation></message>
     <message><source>%1 km</source><translation>%1 km</translation></message>
@@ -92,6 +92,7 @@
     <message><source>Synced, but the service has refused some edits.</source><translation>同期しましたが、一部の編集がサービスに拒否されました。</translation></message>
     <message><source>Synced.</source><translation>同期しました。</translation></message>
     <message><source>%1 cannot be deleted.</source><translation>%1 を削除できません。</translation></message>
+    <message><source>The service wants a sign-in where your password does not go. Ask for its right address.</source><translation>サービスは、パスワードの送信先ではない場所でのサインインを求めています。正しいアドレスをお問い合わせください。</translation></message>
     <message><source>The service does not accept this user and password.</source><translation>このユーザー名とパスワードはサービスに受け付けられませんでした。</translation></message>
     <message><source>The service is out of order, or not at this address.</source><translation>サービスに障害があるか、このアドレスにはありません。</translation></message>
     <message><source>The service wants to know who you are.</source><translation>このサービスにはサインインが必要です。</translation></message>
