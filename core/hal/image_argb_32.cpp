@@ -147,6 +147,7 @@ void Image_ARGB_32::copy(const Image_ARGB_32& other) {
     bitmap_ = other.bitmap_->clone();
     digest_.reset(); // the other's may be being summed just now
     source_format_ = other.source_format_;
+    jpeg_compression_quality_ = other.jpeg_compression_quality_;
     density_ = other.density_;
     larger_ = other.larger_;
 }
@@ -245,7 +246,7 @@ bool Image_ARGB_32::get_encoded_data(Raster::Encoder_type type, std::string& out
 std::vector<std::uint8_t> Image_ARGB_32::get_raw_encoded_data(Raster::Encoder_type type) const {
     if (!bitmap_)
         return {};
-    return Raster::encode_image(*bitmap_, type);
+    return Raster::encode_image(*bitmap_, type, jpeg_compression_quality_);
 }
 
 bool Image_ARGB_32::scale(int width, int height) {

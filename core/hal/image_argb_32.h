@@ -117,6 +117,7 @@ public:
 
     // Empty on failure.
     std::vector<std::uint8_t> get_raw_encoded_data(Raster::Encoder_type type) const;
+    void set_jpeg_compression_quality(int quality) { jpeg_compression_quality_ = quality; }
 
     // Interpolated. Asking for the present size counts as a failure.
     bool scale(int width, int height);
@@ -156,6 +157,7 @@ private:
     std::shared_ptr<Larger_drawings> larger_; // shared by copies; null without a drawing
     std::optional<Common::MD5::Digest> digest_;
     Raster::Image_format source_format_ = Raster::Image_format::other;
+    int jpeg_compression_quality_ = 100;
     float density_ = 1;
 };
 

@@ -61,6 +61,12 @@ void Magnifier::set_visible(bool visible) {
     change_(settings_.visible, visible);
 }
 
+void Magnifier::set_factor(float factor) {
+    const std::lock_guard lock(mutex_);
+    if (change_(settings_.factor, factor))
+        ++settings_.revision;
+}
+
 void Magnifier::set_position(float x, float y) {
     const std::lock_guard lock(mutex_);
     change_(settings_.x, x);

@@ -26,6 +26,7 @@ public:
                     std::shared_ptr<Image_ARGB_32> overlay);
 
     void set_visible(bool visible);
+    void set_factor(float factor);
 
     // From the window's top left corner. What is enlarged is kept inside the window.
     void set_position(float x, float y);

@@ -4,6 +4,7 @@
 #include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/north.h"
+#include "core/map_renderer/view/selection_glow.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
@@ -48,6 +49,7 @@ void Map_impl::create_core_map_() {
                                   Vorl_runtimecore::HAL::Frame_buffer::Color_byte_order::rgba,
                                   nullptr, {0, 0, 0, 0});
     core_->initialize_resource_request_manager(download);
+    core_->set_selection_size(Core_map::selection_glow_width); // in this screen's pixels
     constexpr auto grey = grey_behind_layers;
     core_->set_background({grey, grey, grey, 0xFF}, {0, 0, 0, 0}, 0, 1, true);
 }

@@ -57,7 +57,26 @@ float Canvas_layer::effective_pixels_per_inch() const {
 }
 
 bool Canvas_layer::antialias() const {
-    return effective_pixels_per_inch() <= finest_canvas;
+    const Antialias_mode mode = antialias_mode_;
+    return mode == Antialias_mode::automatic ? effective_pixels_per_inch() <= finest_canvas
+                                             : mode != Antialias_mode::never;
+}
+
+void Canvas_layer::set_antialias_mode(Antialias_mode mode) {
+    if (antialias_mode_.exchange(mode) != mode)
+        set_dirty();
+}
+
+float Canvas_layer::selection_size() const {
+    if (const float own = selection_size_; own > 0)
+        return own;
+    const auto map = bound_map();
+    return map ? float(map->selection_size()) : 7;
+}
+
+void Canvas_layer::set_selection_size(float size) {
+    if (selection_size_.exchange(size) != size)
+        set_dirty();
 }
 
 Spatial_reference_ptr Canvas_layer::reference_of_map() const {

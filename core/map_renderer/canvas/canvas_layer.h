@@ -40,6 +40,8 @@ public:
     // Bits that keep a layer from sharing one image with its neighbours.
     enum Drawable_break { break_none = 0, break_before = 1, break_after = 2, break_both = 3 };
 
+    enum class Antialias_mode { automatic = 0, never = 1, always = 2 };
+
     Drawable_break drawable_break() const { return drawable_break_; }
     void set_drawable_break(Drawable_break value);
 
@@ -62,8 +64,14 @@ public:
     float effective_pixels_per_inch() const;
     double render_scale_factor() const { return effective_pixels_per_inch() / pixels_per_inch(); }
 
-    // Whether edges are smoothed.
+    // Whether edges are smoothed. The automatic mode does it up to the `finest_canvas`.
     bool antialias() const;
+    Antialias_mode antialias_mode() const { return antialias_mode_; }
+    void set_antialias_mode(Antialias_mode mode);
+
+    // The width of the selection's glow in points: the layer's own if positive, else the map's.
+    float selection_size() const;
+    void set_selection_size(float size);
 
     // If positive, the scale at which symbols have their sizes; they grow and shrink with the map.
     double reference_scale() const { return reference_scale_; }
@@ -135,6 +143,8 @@ private:
     Geometry::Envelope_2D update_envelope_;
     Render_action_tester tester_;
     std::atomic<double> reference_scale_ = 0;
+    std::atomic<float> selection_size_ = 0;
+    std::atomic<Antialias_mode> antialias_mode_ = Antialias_mode::automatic;
     std::atomic<Drawable_break> drawable_break_ = break_none;
     std::atomic<bool> continuous_render_ = true;
     std::atomic<bool> progressive_update_ = false;

@@ -10,7 +10,6 @@
 #include "core/map_renderer/symbols/symbol_image.h"
 #include "core/map_renderer/symbols/text_symbol.h"
 #include "core/map_renderer/view/north.h"
-#include "core/map_renderer/view/selection_glow.h"
 #include "core/map_renderer/view/view_math.h"
 
 #include <chrono>
@@ -52,7 +51,7 @@ public:
         const double scale = double(layer.effective_pixels_per_inch()) /
                              points_conversion_factor() * pass->symbol_scale * pass->detail;
         const double ratio = layer.reference_scale_factor(pass->scale * pass->symbol_scale);
-        constexpr float glow = selection_glow_width;
+        const float glow = layer.selection_size();
         helper_.set_device_scale(scale, -scale);
         helper_.set_thinnest_stroke(pass->detail);
         helper_.set_geom_units_per_point(pass->units_per_pixel * scale);

@@ -3,7 +3,6 @@
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/view/north.h"
-#include "core/map_renderer/view/selection_glow.h"
 #include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -72,7 +71,7 @@ Feature_source_layer::Found_rows Feature_source_layer::get_bounds_(const Ids& id
 }
 
 void Feature_source_layer::redraw_with_glow_(Geometry::Envelope_2D bounds) {
-    const double glow = 2 * selection_glow_width * get_fringe_scale_();
+    const double glow = 2 * selection_size() * get_fringe_scale_();
     bounds.inflate(glow, glow);
     update(bounds);
 }
@@ -177,7 +176,7 @@ bool Feature_source_layer::is_row_hidden(std::int64_t id) const {
 }
 
 Geometry::Envelope_2D Feature_source_layer::get_fringe() const {
-    const double glow = has_selection() ? 2 * selection_glow_width : 0;
+    const double glow = has_selection() ? 2 * selection_size() : 0;
     return content_().reach.get_inflated(glow, glow);
 }
 

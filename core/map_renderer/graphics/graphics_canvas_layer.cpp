@@ -4,7 +4,6 @@
 #include "core/geometry/model/multi_path.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/view/north.h"
-#include "core/map_renderer/view/selection_glow.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
 
@@ -146,8 +145,7 @@ void Graphics_canvas_layer::request_data_(const Display_properties_ptr& display)
     if (area.is_empty())
         return;
     reach.scale(get_fringe_scale_());
-    const double glow =
-        (selection_glow_width * pixels_per_point() + 2) * display->units_per_pixel();
+    const double glow = (selection_size() * pixels_per_point() + 2) * display->units_per_pixel();
     area = {area.xmin + reach.xmin, area.ymin + reach.ymin, area.xmax + reach.xmax,
             area.ymax + reach.ymax};
     if (std::isfinite(area.get_width() + area.get_height()))

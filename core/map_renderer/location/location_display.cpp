@@ -9,11 +9,16 @@
 #include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/graphics/graphics_layer.h"
 #include "core/map_renderer/map/map.h"
+#include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/map_renderer/view/north.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
+
+// Of the circle and the ring, until the runtime's `PositionDisplay` gives them symbols of its own.
+constexpr Color_RGBA location_veil{255, 255, 255, 51};
+constexpr Color_RGBA location_blue{0, 127, 255, 230};
 
 Location_display::Marker_ptr aligned_copy(const Location_display::Marker_ptr& symbol,
                                           Marker_angle_alignment alignment) {
@@ -55,9 +60,15 @@ std::shared_ptr<Location_display> Location_display::create(const std::shared_ptr
 
 Location_display::Location_display(Private_key, const std::shared_ptr<Map>& map)
     : map_(map), layer_(map->GPS_layer()), fix_reference_(map->spatial_reference()) {
-    accuracy_ = add_graphic_(nullptr);
-    ping_ = add_graphic_(std::make_shared<Geometry::Point>(0, 0));
-    marker_ = add_graphic_(std::make_shared<Geometry::Point>(0, 0));
+    const auto circle = Simple_fill_symbol::create(location_veil);
+    circle->set_outline(Simple_line_symbol::create(location_blue, 1));
+    const auto ring =
+        Simple_marker_symbol::create(Simple_marker_symbol::Style::Circle, 125, location_veil);
+    ring->set_outline(Simple_line_symbol::create(location_blue, 2));
+
+    accuracy_ = add_graphic_(circle, nullptr);
+    ping_ = add_graphic_(ring, std::make_shared<Geometry::Point>(0, 0));
+    marker_ = add_graphic_(nullptr, std::make_shared<Geometry::Point>(0, 0));
 }
 
 Location_display::~Location_display() {
@@ -66,8 +77,8 @@ Location_display::~Location_display() {
 }
 
 Location_display::Animated_graphic
-Location_display::add_graphic_(std::shared_ptr<Geometry::Geometry> geometry) {
-    const auto graphic = Graphic_2D::create(nullptr, std::move(geometry));
+Location_display::add_graphic_(Symbol_ptr symbol, std::shared_ptr<Geometry::Geometry> geometry) {
+    const auto graphic = Graphic_2D::create(std::move(symbol), std::move(geometry));
     graphic->set_visible(false);
     graphic->set_draw_index(int(layer_->graphics_count()));
     layer_->add_graphic(graphic);
@@ -366,6 +377,14 @@ void Location_display::set_course_symbol(const Marker_ptr& symbol) {
 void Location_display::set_heading_symbol(const Marker_ptr& symbol) {
     heading_symbol_ = aligned_copy(symbol, Marker_angle_alignment::screen);
     update_symbol_();
+}
+
+std::shared_ptr<Fill_symbol> Location_display::accuracy_symbol() const {
+    return std::dynamic_pointer_cast<Fill_symbol>(accuracy_.graphic->symbol());
+}
+
+Location_display::Marker_ptr Location_display::ping_symbol() const {
+    return std::dynamic_pointer_cast<Marker_symbol>(ping_.graphic->symbol());
 }
 
 void Location_display::set_accuracy_symbol(const std::shared_ptr<Fill_symbol>& symbol) {

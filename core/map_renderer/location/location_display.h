@@ -99,8 +99,10 @@ public:
     void set_course_symbol(const Marker_ptr& symbol);
     void set_heading_symbol(const Marker_ptr& symbol);
 
-    // Of the circle that shows the accuracy, and of the ring that spreads with a fix; null at
-    // first. They are shared, and must not be changed afterwards.
+    // Of the circle that shows the accuracy, and of the ring that spreads with a fix. They are
+    // shared, and must not be changed afterwards.
+    std::shared_ptr<Fill_symbol> accuracy_symbol() const;
+    Marker_ptr ping_symbol() const;
     void set_accuracy_symbol(const std::shared_ptr<Fill_symbol>& symbol);
     void set_ping_symbol(const Marker_ptr& symbol);
 
@@ -112,7 +114,7 @@ private:
         std::shared_ptr<Graphic_animator> animator;
     };
 
-    Animated_graphic add_graphic_(std::shared_ptr<Geometry::Geometry> geometry);
+    Animated_graphic add_graphic_(Symbol_ptr symbol, std::shared_ptr<Geometry::Geometry> geometry);
 
     // All three, but for an accuracy circle that there is not.
     std::vector<const Animated_graphic*> placed_graphics_() const;

@@ -107,6 +107,14 @@ void Map::initialize_resource_request_manager(std::shared_ptr<Resource_request_c
     pipeline_->set_resource_request_manager(resources_);
 }
 
+void Map::set_selection_size(int points) {
+    Vector_pipeline::set_selection_size(points);
+}
+
+int Map::selection_size() const {
+    return Vector_pipeline::selection_size();
+}
+
 Display_properties* Map::display_() const {
     return layer_manager_->display_properties.get();
 }

@@ -131,6 +131,10 @@ public:
     // For the layers' graphic buffers; never null.
     const std::shared_ptr<Vector_pipeline>& vector_pipeline() const { return pipeline_; }
 
+    // The width in points of the glow around what is selected, in all maps of the process.
+    void set_selection_size(int points);
+    int selection_size() const;
+
     // Returns its id, or all bits set for null.
     unsigned add_screen_overlay(std::shared_ptr<Map_screen_overlay> overlay);
     std::shared_ptr<Map_screen_overlay> get_screen_overlay(unsigned id) const;

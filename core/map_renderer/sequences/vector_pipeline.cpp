@@ -3,9 +3,23 @@
 #include "core/common/report.h"
 #include "core/hal/frame_buffer.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/view/support.h"
 #include "core/raster/canvas.h"
 
 namespace Vorl_runtimecore::Map_renderer {
+
+int Vector_pipeline::selection_size() {
+    return int(float(s_selection_size_in_pixels) *
+               (points_conversion_factor() / pixels_per_inch()));
+}
+
+void Vector_pipeline::set_selection_size(int points) {
+    const float pixels = float(points) * (pixels_per_inch() / points_conversion_factor());
+    if (!(pixels >= 4))
+        return;
+    const int whole = int(std::min(pixels, 256.0f));
+    s_selection_size_in_pixels = whole + whole % 2;
+}
 
 namespace {
 

@@ -36,6 +36,13 @@ public:
     static Cim_rasterizer::Color_RGBA selection_color() { return s_selection_color; }
     static void set_selection_color(Cim_rasterizer::Color_RGBA color) { s_selection_color = color; }
 
+    // The width of the selection's glow in points. Less than 4 pixels is ignored; more is rounded
+    // up to an even number, and is at most 256.
+    static int selection_size();
+    static void set_selection_size(int points);
+    static inline std::atomic<int> s_selection_size_in_pixels =
+        selection_glow_width * 96 / 72; // on a coarse screen
+
     static Text_rendering_mode text_rendering_mode() { return s_text_rendering_mode; }
     static void set_text_rendering_mode(Text_rendering_mode mode) { s_text_rendering_mode = mode; }
 
@@ -78,7 +85,7 @@ private:
     static inline std::atomic<Text_rendering_mode> s_text_rendering_mode =
         Text_rendering_mode::texture_font;
 
-    Textures_manager textures_manager_;
+    Textures_manager textures_manager_{s_selection_size_in_pixels};
     Shaders_manager shaders_manager_;
     std::shared_ptr<HAL::Frame_buffer> frame_buffer_;
     std::atomic<GPU_state> gpu_state_ = GPU_state::not_made;

@@ -82,6 +82,10 @@ Geometry::Envelope_2D Text_symbol::measure_text(std::string_view text, double sc
     return box;
 }
 
+double Text_symbol::margin_width() {
+    return Vector_pipeline::s_selection_size_in_pixels + 1;
+}
+
 Geometry::Envelope_2D Text_symbol::measure_reach_() const {
     const Layout_font_ptr font = layout_font();
     Geometry::Envelope_2D box = get_text_box_(1);

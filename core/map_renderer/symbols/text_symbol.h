@@ -71,6 +71,9 @@ public:
     Geometry::Envelope_2D measure_text(std::string_view text, double scale) const;
     Geometry::Envelope_2D get_text_box_(double scale) const { return measure_text(text_, scale); }
 
+    // The pixels around an image of the text that the glow of a selection needs.
+    static double margin_width();
+
 private:
     void read_JSON_(Common::JSON_parser& parser) override;
     void font_info_from_json_(Common::JSON_parser& parser);

@@ -5,7 +5,6 @@
 #include "core/common/report.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/text/pattern_tiles.h"
-#include "core/map_renderer/view/selection_glow.h"
 #include "core/map_renderer/view/support.h"
 #include "core/raster/filters.h"
 
@@ -135,7 +134,7 @@ std::optional<Texture_glyph> Textures_manager::get_fill_glyph(Simple_fill_symbol
 std::optional<Texture_glyph> Textures_manager::get_glyph_(const Common::Fixed_128& picture,
                                                           const Image_maker& make_image,
                                                           Halo_maker make_halo, Storage_hint hint) {
-    const Key key{picture, selection_glow_pixels(), make_halo != nullptr};
+    const Key key{picture, halo_size_, make_halo != nullptr};
     {
         const Common::Read_locker reading(lock_);
         if (auto glyph = find_(key))

@@ -26,6 +26,9 @@ public:
     // The picture is to have a margin for a glow of that many pixels.
     using Image_maker = std::function<Glyph_image(int halo_size)>;
 
+    // `halo_size` must outlive the manager. Glyphs asked for after it has changed are made anew.
+    explicit Textures_manager(const std::atomic<int>& halo_size) : halo_size_(halo_size) {}
+
     // Nothing, and a line on standard error, if the picture cannot be made or stored.
     std::optional<Texture_glyph> get_symbol_glyph(const Common::Fixed_128& key, bool with_halo,
                                                   const Image_maker& make_image, Storage_hint hint);
@@ -91,6 +94,8 @@ private:
     bool is_open_(const Texture_mosaic* atlas) const;
     void mark_outdated_atlases_();
     void drop_unused_atlases_();
+
+    const std::atomic<int>& halo_size_;
 
     mutable Common::Read_write_lock lock_;
     std::map<Key, Entry> glyphs_;

@@ -355,6 +355,28 @@ TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_re
     expect_no_stale_pixels();
 }
 
+TEST_F(Feature_source_layer_test, glows_as_wide_as_the_layer_says_or_else_the_map) {
+    layer->select_row(add_post(40, "red"), true);
+    const auto reach = [&] {
+        int x = 50;
+        while (color_at(x) != no_post)
+            ++x;
+        return x - 50;
+    };
+    const int usual = reach();
+    EXPECT_GE(usual, 3);
+    layer->set_selection_size(9);
+    EXPECT_GE(reach(), 2 * usual);
+
+    layer->set_selection_size(0);
+    EXPECT_EQ(reach(), usual);
+    const int former = map->selection_size();
+    map->set_selection_size(9);
+    layer->set_dirty();
+    EXPECT_GE(reach(), 2 * usual);
+    map->set_selection_size(former);
+}
+
 TEST_F(Feature_source_layer_test, hits_nothing_of_what_is_not_drawn) {
     const auto post = add_post(100, "red");
     layer->set_visible(false);

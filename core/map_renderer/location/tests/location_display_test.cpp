@@ -23,7 +23,6 @@ protected:
         using Marker = Simple_marker_symbol;
         map.show(102100, {0, 0}, 1);
         display->set_shows_ping(false);
-        display->set_accuracy_symbol(Simple_fill_symbol::create({0, 0, 255, 80}));
         display->set_default_symbol(Marker::create(Marker::Style::Square, 9, {255, 0, 0, 255}));
         display->set_course_symbol(Marker::create(Marker::Style::Square, 9, {0, 255, 0, 255}));
     }
