@@ -1,5 +1,6 @@
 #include "core/dromik/evaluators/recognition_data.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace Vorl_runtimecore::Dromik {
@@ -9,7 +10,8 @@ void Recognition_data::Evaluator_base::refuse_() {
 }
 
 Recognition_data::Recognition_data(const Evaluator_references& references,
-                                   const std::vector<std::string>& road_name_keys)
+                                   const std::vector<std::string>& road_name_keys,
+                                   const std::vector<std::string>& restriction_names)
     : references_(&references) {
     for (std::int32_t i = 0; i < std::ssize(references); ++i) {
         if (references[i])
@@ -19,6 +21,8 @@ Recognition_data::Recognition_data(const Evaluator_references& references,
         if (const std::int32_t index = find_key(key); index > 0)
             road_name_indexes_.push_back(index);
     }
+    for (const std::string& name : restriction_names)
+        restriction_indexes_.push_back(std::max(0, find_key(name)));
 }
 
 std::map<std::string, std::int32_t> Recognition_data::get_required_keys() {

@@ -230,7 +230,8 @@ public:
 
     // The references must outlive it. Of two evaluators with one key the later is found.
     Recognition_data(const Evaluator_references& references,
-                     const std::vector<std::string>& road_name_keys);
+                     const std::vector<std::string>& road_name_keys,
+                     const std::vector<std::string>& restriction_names);
 
     static std::map<std::string, std::int32_t> get_required_keys();
     static Source_type get_source_type(Road_class road_class);
@@ -242,6 +243,11 @@ public:
 
     // The indexes of the road names, the primary one first.
     const std::vector<std::int32_t>& get_road_name_indexes() const { return road_name_indexes_; }
+
+    // One for each restriction in use; 0 where no evaluator has its name.
+    const std::vector<std::int32_t>& get_restriction_indexes() const {
+        return restriction_indexes_;
+    }
 
     int get_record_count() const;
     bool is_edge(int record) const { return (*this)[eid].at_edge<std::int64_t>(record, -1) >= 0; }
@@ -256,6 +262,7 @@ private:
     const Evaluator_references* references_;
     std::unordered_map<std::string_view, std::int32_t> keys_; // the evaluators' own names
     std::vector<std::int32_t> road_name_indexes_;
+    std::vector<std::int32_t> restriction_indexes_;
 };
 
 } // namespace Vorl_runtimecore::Dromik

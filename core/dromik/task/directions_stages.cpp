@@ -11,7 +11,7 @@ Directions_stages::Directions_stages(const Directions_wording& wording,
       restriction_attributes(settings.restriction_attributes),
       reference(create_network_spatial_reference(view.get_definition())),
       evaluators(wording.get_style(), network, settings, Network_metric(reference)),
-      data(evaluators.get_references(), evaluators.get_road_names()),
+      data(evaluators.get_references(), evaluators.get_road_names(), restriction_attributes),
       launcher(wording.get_style(), data, evaluators.get_length_units()),
       landmarks(wording.get_style(), network, reference), maneuvers(wording) {
     evaluators.set_language(wording.get_language().id);

@@ -30,7 +30,7 @@ std::string resolve_results(const std::string& given, const std::vector<Conflict
     const Even_lengths lengths;
     Recognition_data::Evaluator_references references(Recognition_data::required_key_count);
     references[Recognition_data::length] = &lengths;
-    Conflict_resolver(conflicts, Attribute_units::meters).resolve({references, {}}, groups);
+    Conflict_resolver(conflicts, Attribute_units::meters).resolve({references, {}, {}}, groups);
 
     std::string left;
     for (const Recognition_results& group : groups) {

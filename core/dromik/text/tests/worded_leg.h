@@ -104,7 +104,7 @@ public:
     }
 
     std::string word(const Text_generator& generator) {
-        const Recognition_data data(references_, {"NAME"});
+        const Recognition_data data(references_, {"NAME"}, {});
         std::string text;
         generator.generate({result, data, distance_units, time_units}, text);
         return text;
