@@ -9,6 +9,7 @@
 #include "framework/utility/xml_utility.h"
 #include "utility_qt/engine_session.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -205,6 +206,10 @@ bool Velmora::_moveBinding(QObject* from, QObject* to, const QString& property) 
     static_cast<QQmlBinding*>(binding.data())->setTarget(QQmlProperty(to, property));
     QQmlPropertyPrivate::setBinding(binding.data());
     return true;
+}
+
+int Velmora::_patience() const {
+    return std::chrono::milliseconds(StalledAnswer::lightFailureAfter).count();
 }
 
 double Velmora::displayScaleFactor() const {

@@ -188,6 +188,8 @@ public:
     // For them, too: `to` takes over the binding that the property has in `from`. False if there is
     // none.
     Q_INVOKABLE bool _moveBinding(QObject* from, QObject* to, const QString& property) const;
+    // For them, too: the milliseconds that a server gets for an answer that is little work.
+    Q_INVOKABLE int _patience() const;
 
     // A picture of the first window, or of a part of it. False where there is none.
     Q_INVOKABLE bool grabWindowToClipboard(const QRectF& rect = QRectF()) const;

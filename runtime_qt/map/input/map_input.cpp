@@ -181,8 +181,9 @@ bool Map_input::key_press_event(QKeyEvent event, bool taken) {
     if (!map_.settings().isKeyboardEnabled())
         return false;
 
-    const int across = map_.view_size().width() / 4;
-    const int down = map_.view_size().height() / 4;
+    constexpr int pans_per_view = 4;
+    const int across = map_.view_size().width() / pans_per_view;
+    const int down = map_.view_size().height() / pans_per_view;
     switch (event.key()) {
     case Qt::Key_Plus:
         map_.zoom_step(map_.view_center(), true);

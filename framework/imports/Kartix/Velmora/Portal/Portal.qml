@@ -164,7 +164,7 @@ Item {
         id: patience
 
         objectName: "patience"
-        interval: 30000
+        interval: Velmora._patience()
         onTriggered: if (internal.isSigningIn()) internal.giveUp()
     }
 

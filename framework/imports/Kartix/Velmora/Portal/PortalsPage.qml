@@ -53,7 +53,7 @@ Rectangle {
         property bool isOver
 
         objectName: "patience"
-        interval: 30000
+        interval: Velmora._patience()
         running: portalInfoRequest.isBusy
         onTriggered: {
             isOver = true

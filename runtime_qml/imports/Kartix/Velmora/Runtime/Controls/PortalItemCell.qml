@@ -49,7 +49,7 @@ Item {
             id: title
             objectName: "title"
             anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 4 }
-            text: cell.itemInfo ? Controls.shortened(cell.itemInfo.title, 500) : ""
+            text: cell.itemInfo ? Controls.shortened(cell.itemInfo.title, Controls.mostLettersOfFact) : ""
             textFormat: Text.PlainText
             font.pointSize: cell.view.titlePointSize
             color: "#323232"

@@ -225,9 +225,9 @@ Item {
             const facts = [[qsTr("Type"), item.json.type], [qsTr("Owner"), item.owner],
                            [qsTr("Created"), item.created.toLocaleString(Qt.locale(), Locale.ShortFormat)],
                            [qsTr("Last Modified"), item.modified.toLocaleString(Qt.locale(), Locale.ShortFormat)]]
-            heading.text = Controls.shortened(item.title, 500)
+            heading.text = Controls.shortened(item.title, Controls.mostLettersOfFact)
             details.text = [Controls.layable(Controls.plainTextOf(item.description)), ""]
-                .concat(facts.map(fact => Controls.shortened(fact.join(" : "), 500))).join("\n").trim()
+                .concat(facts.map(fact => Controls.shortened(fact.join(" : "), Controls.mostLettersOfFact))).join("\n").trim()
             open()
         }
 

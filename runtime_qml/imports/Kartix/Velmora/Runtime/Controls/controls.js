@@ -27,6 +27,9 @@ function plainTextOf(markup) {
                  .replace(/&#?\w+;/g, entity => characters[entity] || entity).trim()
 }
 
+// After which the title of a portal's item, and each fact about it, ends with "…".
+const mostLettersOfFact = 500
+
 function shortened(text, most) {
     return text.length > most ? text.slice(0, most).replace(/[\ud800-\udbff]$/, "") + "…" : text
 }

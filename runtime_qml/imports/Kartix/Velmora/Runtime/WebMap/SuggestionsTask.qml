@@ -1,4 +1,5 @@
 import QtQuick 2.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import "WebMap.js" as JS
 import "defaults.js" as Defaults
@@ -59,7 +60,7 @@ Item {
     // An XMLHttpRequest waits for ever. One that is aborted here ends with status 0.
     Timer {
         id: patience
-        interval: 30000
+        interval: Velmora._patience()
         onTriggered: [internal.suggesting, internal.finding].forEach(request => request && request.abort())
     }
 

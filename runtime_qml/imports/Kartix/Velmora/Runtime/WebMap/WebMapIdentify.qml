@@ -87,7 +87,7 @@ Item {
                         ids.map(id => graphicsLayer.graphic(id)))
             internal.endTask()
         })
-        graphicsLayer.findGraphics(mousePoint.x, mousePoint.y, tolerance, 10)
+        graphicsLayer.findGraphics(mousePoint.x, mousePoint.y, tolerance, internal.hitsOfCollectionLayer)
     }
 
     // Adds a hit for each Graphic of an array. `popupInfo` is the popup of their layer from the web
@@ -121,6 +121,11 @@ Item {
 
     QtObject {
         id: internal
+
+        // How many features a layer gives at most, and how far the address may be.
+        readonly property int hitsOfServiceLayer: 3
+        readonly property int hitsOfCollectionLayer: 10
+        readonly property int metersToAddress: 20
 
         property int round: 0
         property var missed: [] // for each service that has failed, a text and whether and how to ask again
@@ -162,13 +167,13 @@ Item {
         function lookUpAddress(point) {
             ++root.tasksCount
             addressPoint = point
-            addressLookup.ask(() => locator.reverseGeocode(point, 20, point.spatialReference))
+            addressLookup.ask(() => locator.reverseGeocode(point, metersToAddress, point.spatialReference))
         }
 
         function query(url, area, popupInfo, layerIndex, subLayerIndex) {
             console.log("identifyFeatures", layerIndex, subLayerIndex)
             ++root.tasksCount
-            queries.run(root.webMap, url, { geometry: area, maxFeatures: 3 }, result => {
+            queries.run(root.webMap, url, { geometry: area, maxFeatures: hitsOfServiceLayer }, result => {
                 console.log("Adding Query results", result.displayFieldName, result.graphics.length)
                 root.addGraphics(popupInfo, layerIndex * 1000 + Math.max(subLayerIndex, 0), result.graphics,
                                  result.displayFieldName)
