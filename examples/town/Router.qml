@@ -23,6 +23,8 @@ LocalRouteTask {
     // the first.
     property real driven: 0
     property int done: -1
+    readonly property int metersToLeave: 25 // driven off the way, after which one has left it
+    readonly property int metersToArrive: 30 // from the end of the way
     property bool isLeft: false // off the route
     property bool hasArrived: false
     property real gap: 0 // how many metres there are from the end of the way to the destination, which may lie off all roads
@@ -165,8 +167,8 @@ LocalRouteTask {
             astray = Math.max(0, astray - moved)
         else if (unit * distanceOf(place, destination) > 60) // closer by, one may look for a place to park
             astray = Math.min(45, astray + moved)
-        // After 25 metres driven off the way; a single fix may be far off.
-        isLeft = isLeft ? astray > 0 : astray > 25 && misfits > 1
+        // A single fix may be far off.
+        isLeft = isLeft ? astray > 0 : astray > metersToLeave && misfits > 1
         if (!fits || isLeft)
             return
         if (beside < usual)
@@ -174,7 +176,7 @@ LocalRouteTask {
         else if (usual < 8) // or it would go along with whoever leaves the way little by little
             usual += (beside - usual) / 20
         const whole = corners[corners.length - 1].at
-        hasArrived = whole - at < 30
+        hasArrived = whole - at < metersToArrive
         driven = hasArrived ? whole : at
         done = hasArrived ? steps.length - 1 : lastDone(beside)
     }

@@ -41,6 +41,9 @@ Map {
     // Whether the view keeps to the route when the map's height changes.
     property bool fitsRoute: false
     property GeodatabaseFeatureTable observations
+    // How close it goes to a place: the units of the map to a pixel.
+    readonly property real closest: 1
+    readonly property real scaleOfDriving: 6000
     readonly property Envelope home: Envelope {
         xMin: 1475200; yMin: 7085700; xMax: 1477200; yMax: 7087700
         spatialReference: SpatialReference { wkid: 102100 }
@@ -119,13 +122,13 @@ Map {
         return x >= free.left && x <= free.right && y >= free.top && y <= free.bottom
     }
 
-    function visit(place, unitsPerPixel = 1) {
+    function visit(place) {
         if (place)
-            fit(place.queryEnvelope(), unitsPerPixel)
+            fit(place.queryEnvelope())
     }
 
     // Shows the envelope in the free part.
-    function fit(envelope, finest = 1) {
+    function fit(envelope, finest = closest) {
         const unitsPerPixel = Math.max(finest, envelope.width / free.width, envelope.height / free.height)
         const lastMode = positionDisplay.mode || pausedMode
         positionDisplay.mode = Enums.AutoPanModeOff
@@ -245,7 +248,7 @@ Map {
     positionDisplay.onModeChanged: {
         const follows = positionDisplay.mode !== Enums.AutoPanModeOff
         if (follows && !isFollowing)
-            positionDisplay.zoomScale = isRouteShown ? 6000 : 0
+            positionDisplay.zoomScale = isRouteShown ? scaleOfDriving : 0
         isFollowing = follows
         pausedMode = Enums.AutoPanModeOff
     }
