@@ -98,8 +98,7 @@ bool Dynamic_layer_impl::check_placement(const SpatialReference& reference,
                                          const Envelope& full_extent) {
     if (!reference.isEmpty() && full_extent.calculateArea2D() > 0)
         return true;
-    fail_initialization(reference.isEmpty() ? "Layer does not have a valid spatial reference."
-                                            : "Layer does not have a valid full extent.");
+    fail_initialization(reference.isEmpty() ? no_spatial_reference : no_full_extent);
     return false;
 }
 

@@ -137,7 +137,7 @@ private:
             return;
         QVariantMap reply;
         if (!JSON_helper::load_JSON_utf8(reply, message.response) || reply.isEmpty())
-            return fail_initialization("Layer could not obtain service info.", true);
+            return fail_initialization(no_service_info, true);
 
         if (shows_job_parameter_) {
             GPMapImage image;

@@ -47,7 +47,7 @@ private:
         const Envelope extent = image_info_.extent();
         if (extent.isEmpty() && image_info_.fullExtent().isEmpty() &&
             image_info_.name().isEmpty()) {
-            fail_initialization("Layer could not obtain service info.");
+            fail_initialization(no_service_info);
             return;
         }
         const auto or_extent = [&](const Envelope& given) {

@@ -83,19 +83,19 @@ void Kartix_tiled_map_service_layer_impl::on_receive_connect_response(
         // Whoever heard of the error may have deleted the layer, or started it again. Where it is
         // the network that fails, the reason stays the last word.
         if (alive && status() == LayerStatus::Errored && !message.unanswered)
-            fail_initialization("Layer could not obtain service info.");
+            fail_initialization(no_service_info);
         return;
     }
     if (Service_json::parse(json).isEmpty()) // no service says that
-        return fail_initialization("Layer could not obtain service info.", true);
+        return fail_initialization(no_service_info, true);
     const MapServiceInfo& service = service_info();
     if (service.spatialReference().isEmpty())
-        return fail_initialization("Layer does not have a valid spatial reference.");
+        return fail_initialization(no_spatial_reference);
     if (service.fullExtent().isEmpty())
-        return fail_initialization("Layer does not have a valid full extent.");
+        return fail_initialization(no_full_extent);
     set_tile_info(service.tileInfo());
     if (service.tileInfo().isEmpty())
-        return fail_initialization("Layer does not have a valid tile information.");
+        return fail_initialization(no_tile_info);
 
     level_numbers_ = level_numbers_of(service.tileInfo());
     set_initial_extent(service.initialExtent());

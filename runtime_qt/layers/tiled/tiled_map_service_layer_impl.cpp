@@ -68,12 +68,12 @@ void Tiled_map_service_layer_impl::internal_init() {
 void Tiled_map_service_layer_impl::initialize_native_layer() {
     const Core_map::Tile_grid grid = tile_grid();
     if (!grid.spatial_reference)
-        return fail_initialization("Layer does not have a valid spatial reference.");
+        return fail_initialization(no_spatial_reference);
     if (grid.full_extent.is_empty())
-        return fail_initialization("Layer does not have a valid full extent.");
+        return fail_initialization(no_full_extent);
     Tile_exchange::Core_layer& core = *exchange_->core_layer();
     if (!core.initialize(grid))
-        return fail_initialization("Layer does not have a valid tile information.");
+        return fail_initialization(no_tile_info);
 
     set_resolution_list({grid.resolutions.begin(), grid.resolutions.end()});
     initialize_min_max_scales(service_info().minScale(), service_info().maxScale());

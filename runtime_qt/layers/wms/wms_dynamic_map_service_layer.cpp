@@ -125,7 +125,7 @@ private:
             return fail_initialization("The layer's description is too large.");
         capabilities_ = Wms_capabilities::parse_xml(message.response);
         if (!capabilities_.root_layer) {
-            fail_initialization("Layer could not obtain service info.");
+            fail_initialization(no_service_info);
             return;
         }
         const Wms_layer_info_internal& root = *capabilities_.root_layer;

@@ -225,6 +225,11 @@ protected:
     bool begin_initialization();
     // Initialized, `initialize_native_layer` and, unless that fails it, `layer_create_complete`.
     void complete_initialization();
+    // What layers of several kinds fail with.
+    static constexpr char no_service_info[] = "Layer could not obtain service info.";
+    static constexpr char no_spatial_reference[] = "Layer does not have a valid spatial reference.";
+    static constexpr char no_full_extent[] = "Layer does not have a valid full extent.";
+    static constexpr char no_tile_info[] = "Layer does not have a valid tile information.";
     // One that is `lost` for want of the network is tried again, and then reports no such failure
     // a second time.
     void fail_initialization(const QString& error, bool lost = false);
