@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
+import "colors.js" as Colors
 
 // What the town's buttons share: Enter presses them as Space does, and a ring shows the focus.
 Button {
@@ -33,6 +34,6 @@ Button {
         visible: button.visualFocus
         radius: button.background.radius + 3
         color: "transparent"
-        border { color: "#0b4fb0"; width: 2 }
+        border { color: Colors.strong; width: 2 }
     }
 }

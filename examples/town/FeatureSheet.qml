@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
+import "colors.js" as Colors
 import "spelling.js" as Spelling
 
 // The attributes and photos of a feature, which is selected on the map while they show.
@@ -134,7 +135,7 @@ Sheet {
         objectName: "turn"
         text: sheet.count < 2 ? "" : qsTr("%1 of %2 here. Tap there again for the next.")
             .arg(sheet.numberText(sheet.number, 0)).arg(sheet.numberText(sheet.count, 0))
-        color: "#1a73e8"
+        color: Colors.accent
     }
 
     Repeater {

@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Controls 2.15
+import "colors.js" as Colors
 
 // A square button with one of the pictures in icons/.
 BaseButton {
@@ -44,7 +45,7 @@ BaseButton {
 
     background: Rectangle {
         radius: button.radius
-        color: button.isLit ? "#1a73e8" : button.down ? "#e1f0fb" : button.flat ? "transparent" : "white"
+        color: button.isLit ? Colors.accent : button.down ? Colors.pressed : button.flat ? "transparent" : "white"
         border { color: "#cbcbcb"; width: button.isLit || button.flat ? 0 : 1 }
     }
 }

@@ -1,5 +1,6 @@
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime.Controls 1.0
+import "colors.js" as Colors
 
 // Those that zoom and lead the map, each large enough for a finger.
 ZoomButtons {
@@ -7,6 +8,6 @@ ZoomButtons {
     size: 44 / Velmora.displayScaleFactor
     homeExtent: map.home
     backgroundColor: "white"
-    focusBorderColor: "#0b4fb0"
+    focusBorderColor: Colors.strong
     fader.enabled: false
 }

@@ -5,6 +5,7 @@ import QtQuick.Window 2.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Dialogs 1.0
 import Kartix.Velmora.Runtime 1.0
+import "colors.js" as Colors
 import "spelling.js" as Spelling
 
 // The form for an observation, which goes into one's own table or into the team's. What was begun stays
@@ -526,7 +527,7 @@ Sheet {
                 text: qsTranslate("data", modelData.name)
                 contentItem: Note {
                     text: parent.text
-                    color: parent.checked ? "#0b4fb0" : "#1a73e8"
+                    color: parent.checked ? Colors.strong : Colors.accent
                     verticalAlignment: Text.AlignVCenter
                 }
                 checked: index === sheet.typeIndex
@@ -682,7 +683,7 @@ Sheet {
             text: modelData.note || (modelData.table ? qsTr("Change the observation") : qsTr("New observation"))
             contentItem: Note {
                 text: parent.text
-                color: "#1a73e8"
+                color: Colors.accent
                 maximumLineCount: 1
                 elide: Text.ElideRight
                 verticalAlignment: Text.AlignVCenter

@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
+import "colors.js" as Colors
 
 // A place that was found, and the way there.
 Sheet {
@@ -78,7 +79,7 @@ Sheet {
             text: sheet.isLeft || sheet.router.hasGoneOn ? "" : sheet.router.hasArrived ? sheet.gap ? "" : sheet.arrival
                 : qsTr("%1 min by car · %2").arg(sheet.numberText(Math.ceil(sheet.remaining("minutes")), 0))
                                             .arg(sheet.lengthText(sheet.remaining("length")))
-            color: "#1a73e8"
+            color: Colors.accent
             font { pointSize: 1.33 * Qt.application.font.pointSize; weight: Font.DemiBold }
         }
         TextButton { objectName: "endRoute"; visible: sheet.isDestination; text: qsTr("End"); onClicked: sheet.router.end() }
@@ -99,7 +100,7 @@ Sheet {
             Layout.fillWidth: true
             padding: 4
             opacity: isBehind ? 0.5 : 1
-            background: Rectangle { radius: 4; color: button.down ? "#e1f0fb" : button.isNext ? "#d8e8fd" : "white" }
+            background: Rectangle { radius: 4; color: button.down ? Colors.pressed : button.isNext ? Colors.chosen : "white" }
             contentItem: RowLayout {
                 spacing: 12
 

@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
+import "colors.js" as Colors
 import "spelling.js" as Spelling
 
 // Looks up addresses, places, coordinates and observations while they are typed. What it finds shows while the
@@ -305,7 +306,7 @@ Card {
 
     height: column.height
     Keys.onEscapePressed: left()
-    border.color: field.activeFocus ? "#1a73e8" : "#30000000"
+    border.color: field.activeFocus ? Colors.accent : "#30000000"
 
     Timer { id: pause; interval: 800; onTriggered: bar.hasFoundNothing = true } // not at each letter
 
@@ -437,11 +438,11 @@ Card {
 
                         Note { text: modelData.address }
                         Note { objectName: "distance"; text: bar.whereaboutsOf(modelData); opacity: 0.6 }
-                        Note { objectName: "lack"; text: bar.doubtOf(modelData); color: "#b06000" }
+                        Note { objectName: "lack"; text: bar.doubtOf(modelData); color: Colors.doubt }
                     }
                 }
                 highlighted: ListView.isCurrentItem
-                background: Rectangle { color: parent.highlighted || parent.down ? "#d8e8fd" : "white" }
+                background: Rectangle { color: parent.highlighted || parent.down ? Colors.chosen : "white" }
                 focusPolicy: Qt.NoFocus
                 onClicked: bar.take(modelData)
             }

@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Controls 2.15
 import QtQuick.Layouts 1.15
 import Kartix.Velmora.Runtime 1.0
+import "colors.js" as Colors
 
 // A panel with a title: below the search bar on a desktop, along the bottom on a phone, and along the
 // side on one that is held sideways.
@@ -37,7 +38,7 @@ Card {
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     activeFocusOnTab: true // from here, Tab goes through its own items
-    border.color: activeFocus ? "#1a73e8" : "#30000000"
+    border.color: activeFocus ? Colors.accent : "#30000000"
     Keys.onUpPressed: scrollTo(flickable.contentY - 60)
     Keys.onDownPressed: scrollTo(flickable.contentY + 60)
 
@@ -156,7 +157,7 @@ Card {
             visible: sheet.doubt !== ""
             spacing: 12
 
-            Note { id: doubtNote; objectName: "doubt"; color: "#b06000" }
+            Note { id: doubtNote; objectName: "doubt"; color: Colors.doubt }
             TextButton { id: remedyButton; objectName: "remedy"; visible: text !== ""; onClicked: sheet.remedied() }
         }
         Note { id: warningNote; width: parent.width; color: "#c5221f" }

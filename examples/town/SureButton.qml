@@ -1,5 +1,6 @@
 import QtQuick 2.15
 import QtQuick.Layouts 1.15
+import "colors.js" as Colors
 
 // A button for what cannot be taken back: the first press only asks. A second one at the same place keeps
 // everything as it is, so the row should have nothing before it that goes or grows.
@@ -33,7 +34,7 @@ RowLayout {
         text: row.sureText
         contentItem: Note { // on two lines where there is no room for one
             text: row.sureText
-            color: "#1a73e8"
+            color: Colors.accent
             horizontalAlignment: Text.AlignHCenter
             verticalAlignment: Text.AlignVCenter
         }

@@ -2,6 +2,7 @@ import QtQuick 2.15
 import QtQuick.Window 2.15
 import QtPositioning 5.15
 import Kartix.Velmora.Runtime 1.0
+import "colors.js" as Colors
 
 // The town's tables as layers, with a route below the markers, and with one's own position and a pin above all.
 Map {
@@ -357,7 +358,7 @@ Map {
         height: parent.height
         visible: map.activeFocus && (map.isPlacing || map.isTabbedTo)
         color: "transparent"
-        border { color: "#0b4fb0"; width: 2 }
+        border { color: Colors.strong; width: 2 }
     }
     Connections {
         target: map.Window.window
@@ -373,5 +374,5 @@ Map {
     readonly property GraphicsLayer routeLayer: GraphicsLayer { id: routeLayer }
 
     SimpleLineSymbol { id: routeCasing; color: "white"; width: 7 }
-    SimpleLineSymbol { id: routeLine; color: "#1a73e8"; width: 4 }
+    SimpleLineSymbol { id: routeLine; color: Colors.accent; width: 4 }
 }
