@@ -25,6 +25,7 @@ Card {
     // The tables of observations.
     property alias ownTable: ownNotes.target
     property alias teamTable: teamNotes.target
+    readonly property int placesAtOnce: 8 // and all that are like one of these
     readonly property int notesAtOnce: 10
     property int mostNotes: notesAtOnce
     readonly property var foundNotes: ownNotes.found.concat(teamNotes.found).sort((a, b) => b.seen - a.seen || b.id - a.id)
@@ -100,7 +101,7 @@ Card {
             place !== index && other.address === one.address && isRepeated(one, other, index > place))))
     }
 
-    // The best eight, and all that are like one of these. Those follow each other, the nearest first, and the rest
+    // The best places, and all that are like one of these. Those follow each other, the nearest first, and the rest
     // stays as the locator ranks it, but for names with a slip behind the very one that was typed.
     function inOrder(results) {
         const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
@@ -111,7 +112,7 @@ Card {
             distance: distanceTo(result) + (fits(result) ? 100 * (100 - result.score) : 0)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
-        const best = sorted.slice(0, 8).map(({ rank }) => rank)
+        const best = sorted.slice(0, placesAtOnce).map(({ rank }) => rank)
         return sorted.filter(({ rank }) => best.includes(rank)).map(({ result }) => result)
     }
 
