@@ -92,6 +92,13 @@ std::int64_t latest_upload_gen(const Sync_replica_definition& replica) {
     return latest;
 }
 
+bool has_unanswered_upload(const Sync_replica_definition& replica) {
+    return std::ranges::any_of(replica.sync_datasets, [&](const auto& dataset) {
+        const Sync_state& state = *sync_state_of(replica, dataset.get_name());
+        return state.client_upload_gen > state.client_acknowledge_upload_gen;
+    });
+}
+
 std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write) {
     const std::int64_t taken = std::max(previous, last_write.to_unix_milliseconds());
     for (;; std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
@@ -105,15 +112,11 @@ std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write
 }
 
 void supersede_unanswered_upload(Sync_replica_definition& replica, std::string_view table) {
-    std::int64_t latest = 0;
-    bool is_unanswered = false;
-    for (const Sync_dataset_definition& dataset : replica.sync_datasets) {
-        const Sync_state& state = *sync_state_of(replica, dataset.get_name());
-        latest = std::max(latest, state.client_upload_gen);
-        is_unanswered |= state.client_upload_gen > state.client_acknowledge_upload_gen;
-    }
-    if (!is_unanswered)
+    if (!has_unanswered_upload(replica))
         return;
+    std::int64_t latest = 0;
+    for (const Sync_dataset_definition& dataset : replica.sync_datasets)
+        latest = std::max(latest, sync_state_of(replica, dataset.get_name())->client_upload_gen);
     if (replica.is_per_layer())
         replica.alter_sync_dataset(
             table, [&](Sync_state& state) { state.client_upload_gen = latest + 1; });

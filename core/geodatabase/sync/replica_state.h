@@ -27,6 +27,8 @@ std::vector<std::string> uploading_tables(const Sync_replica_definition& replica
 // Whether or not it was acknowledged.
 std::int64_t latest_upload_gen(const Sync_replica_definition& replica);
 
+bool has_unanswered_upload(const Sync_replica_definition& replica);
+
 // A moment for a new upload, in Unix milliseconds: after the previous one and after the last write,
 // waiting briefly for the clock. The caller holds the write lock until it has stored it.
 std::int64_t next_upload_gen(std::int64_t previous, Common::Date_time last_write);

@@ -255,15 +255,6 @@ bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
     }
 }
 
-bool hasUnansweredUpload(Core_gdb::Database& replica) {
-    const Core_gdb::Sync_replica_definition definition = replica.get_sync_replica_definition_();
-    return std::ranges::any_of(definition.sync_datasets, [&](const auto& dataset) {
-        const Core_gdb::Sync_state& state =
-            *Core_gdb::sync_state_of(definition, dataset.get_name());
-        return state.client_upload_gen > state.client_acknowledge_upload_gen;
-    });
-}
-
 // Returns whether the service may forget the former replica: an upload of that may still be on its
 // way.
 bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
@@ -281,7 +272,8 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
     bool isOutOfUse = false;
     if (replica) {
         former.emplace(*replica, downloaded);
-        isOutOfUse = former->isOutOfUse() && !hasUnansweredUpload(*replica);
+        isOutOfUse = former->isOutOfUse() &&
+                     !Core_gdb::has_unanswered_upload(replica->get_sync_replica_definition_());
         if (renew_geodatabase(replica, downloaded, lastSync)) {
             former->keep();
             return isOutOfUse;

@@ -55,6 +55,14 @@ QByteArray checksum_of(QString path) {
     return hash.result();
 }
 
+// The record knows of the upload before the geodatabase does. Otherwise, if this is killed between
+// the two, the next sync would have to take the upload for one that the service may have.
+qint64 make_upload(Replica replica, Sync_process_recovery_info record) {
+    return replica.create_client_delta(
+        record.parameters(), record.unanswered_generation(), record.client_delta_path(),
+        [&record](qint64 generation) { record.set_upload_generation(generation); });
+}
+
 // A failure costs only space.
 void trim(Replica replica) {
     logging_failure("Cannot trim " + replica.path(), [&] { replica.trim(); });
@@ -248,6 +256,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     if (!isTakenUp) {
         co_await restoreOthersEdits_(run, service, replica, record);
         record.begin(parameters, replica.upload_generation());
+        if (doubtful > 0 && replica.has_unanswered_upload())
+            record.set_in_doubt();
     }
     const bool isOldJob =
         record.sync_complete() || (isTakenUp && !(record.parameters() == parameters));
@@ -618,15 +628,15 @@ Job<> GeodatabaseSyncTask::uploadEdits_(Run_ptr run, Connect_message service, Re
         delta.remove();
         qint64 generation = 0;
         if (request.syncDirection() != SyncDirectionDownload)
-            generation = co_await on_pool(&Replica::create_client_delta, replica, request,
-                                          record.unanswered_generation(), delta.fileName());
+            generation = co_await on_pool(make_upload, replica, record);
         if (generation == 0) {
             record.set_upload_client_delta_done({});
             co_return;
         }
+        record.set_upload_generation(generation);
         co_await on_pool(log_contents, "sends", replica, delta.fileName());
         checksum = co_await on_pool(checksum_of, delta.fileName());
-        record.set_created_client_delta(generation, checksum);
+        record.set_created_client_delta(checksum);
         *state = record.upload_state();
     }
 

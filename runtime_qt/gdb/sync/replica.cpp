@@ -241,7 +241,8 @@ GenerateGeodatabaseParameters Replica::register_parameters() const {
 }
 
 qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
-                                    const QString& path) const {
+                                    const QString& path,
+                                    const std::function<void(qint64)>& announce) const {
     if (unanswered > 0)
         keep_deletions_since(unanswered);
     if (!has_local_edits())
@@ -254,6 +255,7 @@ qint64 Replica::create_client_delta(const SyncGeodatabaseParameters& request, qi
         Core_gdb::Held_edits(database).forget_discarded_rows();
         has_changed |= Core_gdb::Held_edits(database).drop_deleted_rows();
         generation = write_client_delta(database, request, path);
+        announce(generation);
     });
     if (has_changed) {
         for (const auto& source : cache_->get_feature_sources())
@@ -333,6 +335,10 @@ QString Replica::contents_of(const QString& delta_path) const {
 
 qint64 Replica::upload_generation() const {
     return latest_upload_gen(cache_->read_database()->get_sync_replica_definition_());
+}
+
+bool Replica::has_unanswered_upload() const {
+    return Core_gdb::has_unanswered_upload(cache_->read_database()->get_sync_replica_definition_());
 }
 
 bool Replica::may_have_returned_features(const QString& delta_path,

@@ -38,9 +38,11 @@ public:
     // Writes the edits that are not acknowledged, of the layers that the request lets upload, to a
     // new file, and makes that the latest upload. Returns its generation; 0, and no file, if there
     // are none. Edits that were undone end, unless the service may have them from the upload of
-    // `unanswered`, a generation, or 0 for none.
-    qint64 create_client_delta(const SyncGeodatabaseParameters& request, qint64 unanswered,
-                               const QString& path) const;
+    // `unanswered`, a generation, or 0 for none. `announce` hears of the generation just before the
+    // geodatabase has it.
+    qint64 create_client_delta(
+        const SyncGeodatabaseParameters& request, qint64 unanswered, const QString& path,
+        const std::function<void(qint64)>& announce = [](qint64) {}) const;
 
     // What was added with the upload of this generation and deleted since is a deletion from now
     // on, as the service may have it. Whoever moves the edits to another copy finds it among those.
@@ -74,6 +76,7 @@ public:
 
     // Tells the latest upload from every other, and from itself before its edits were undone.
     qint64 upload_generation() const;
+    bool has_unanswered_upload() const;
 
     // The uploaded edits that the service has refused, as its delta tells.
     Refusals read_refusals(const QString& delta_path) const;

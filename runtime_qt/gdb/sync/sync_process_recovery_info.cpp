@@ -14,6 +14,10 @@ constexpr char s_geodatabase_file_recovery_filename[] = "GeodatabaseFile";
 constexpr char s_sync_process_recovery_filename[] = "SyncProcessRecoveryInfo";
 constexpr char s_sync_run_recovery_filename[] = "SyncRun";
 
+// Whoever undoes edits of a table raises the generation of an upload without an answer by one. That
+// of another upload is a later moment, in milliseconds.
+constexpr qint64 most_undoings = 100;
+
 // The geodatabases of one folder may begin their syncs within a millisecond.
 qint64 unique_start_time() {
     static std::atomic<qint64> latest = 0;
@@ -45,6 +49,7 @@ auto Sync_process_recovery_info::Run::record() -> const Record<Run>& {
     static const Record<Run> rows{
         Row("startTime", &Run::start_time),
         Row("uploadGeneration", &Run::upload_generation),
+        Row("formerGeneration", &Run::former_generation),
         Row("isAsked", &Run::is_asked),
         Row("refusals", &Run::refusals),
         Row("unansweredGeneration", &Run::unanswered_generation),
@@ -93,6 +98,7 @@ void Sync_process_recovery_info::begin(const SyncGeodatabaseParameters& paramete
     run_.refusals = 0;
     run_.delta_checksum.clear();
     run_.upload_generation = upload_generation;
+    run_.former_generation = 0;
     do
         run_.start_time = unique_start_time();
     while (QFile::exists(client_delta_path()) || QFile::exists(server_delta_path()));
@@ -137,16 +143,30 @@ void Sync_process_recovery_info::give_up_job() {
     update_file_();
 }
 
+// Whether the geodatabase has made no other upload since.
+bool Sync_process_recovery_info::is_of_(qint64 upload_generation) const {
+    return run_.start_time > 0 &&
+           ((upload_generation >= run_.upload_generation &&
+             upload_generation - run_.upload_generation <= most_undoings) ||
+            (run_.former_generation > 0 && upload_generation == run_.former_generation));
+}
+
 bool Sync_process_recovery_info::may_have_arrived(qint64 upload_generation) const {
-    return run_.start_time <= 0 || run_.upload_generation != upload_generation || run_.is_in_doubt;
+    return !is_of_(upload_generation) || run_.is_in_doubt;
 }
 
 qint64 Sync_process_recovery_info::doubtful_generation(qint64 upload_generation) const {
     if (!may_have_arrived(upload_generation))
         return 0;
-    const bool is_known = run_.start_time > 0 && run_.upload_generation == upload_generation &&
-                          run_.doubtful_generation > 0;
-    return is_known ? run_.doubtful_generation : upload_generation;
+    const bool is_earlier = is_of_(upload_generation) && run_.doubtful_generation > 0 &&
+                            run_.doubtful_generation < run_.upload_generation;
+    return is_earlier ? run_.doubtful_generation : upload_generation;
+}
+
+void Sync_process_recovery_info::set_in_doubt() {
+    run_.is_in_doubt = true;
+    run_.doubtful_generation = run_.upload_generation;
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
 void Sync_process_recovery_info::set_asked() {
@@ -170,9 +190,15 @@ void Sync_process_recovery_info::note_refusal() {
     folder_.write(s_sync_run_recovery_filename, run_.toJson());
 }
 
-void Sync_process_recovery_info::set_created_client_delta(qint64 upload_generation,
-                                                          const QByteArray& checksum) {
-    run_.upload_generation = upload_generation;
+void Sync_process_recovery_info::set_upload_generation(qint64 generation) {
+    if (generation == run_.upload_generation)
+        return;
+    run_.former_generation = std::exchange(run_.upload_generation, generation);
+    folder_.write(s_sync_run_recovery_filename, run_.toJson());
+}
+
+void Sync_process_recovery_info::set_created_client_delta(const QByteArray& checksum) {
+    run_.former_generation = 0;
     run_.delta_checksum = QString::fromLatin1(checksum.toHex());
     set_upload_state({});
     steps_.client_delta_path = client_delta_path();

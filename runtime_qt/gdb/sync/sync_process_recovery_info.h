@@ -44,7 +44,9 @@ public:
     QString server_delta_path() const { return delta_path_("server"); }
 
     qint64 upload_generation() const { return run_.upload_generation; }
-    void set_created_client_delta(qint64 upload_generation, const QByteArray& checksum);
+    // The geodatabase is about to have that upload, or has it now.
+    void set_upload_generation(qint64 generation);
+    void set_created_client_delta(const QByteArray& checksum);
     // Whether that upload has begun, or may have, and its file is still there.
     bool has_client_delta() const;
 
@@ -72,6 +74,9 @@ public:
     // How often the service has refused to apply the upload, as a whole.
     int times_refused() const { return run_.refusals; }
     void note_refusal();
+
+    // The service may have the edits up to the recorded upload, though no record has said so.
+    void set_in_doubt();
 
     // Whether the service may have the edits up to this upload, or some of them, without having
     // said so. It has none if it has refused each at once.
@@ -109,6 +114,7 @@ private:
 
         qint64 start_time = 0; // names the deltas
         qint64 upload_generation = 0;
+        qint64 former_generation = 0; // which the geodatabase may still have; 0 if it has not
         bool is_asked = false;
         int refusals = 0;
         qint64 unanswered_generation = 0;
@@ -120,6 +126,7 @@ private:
         QString delta_checksum;
     };
 
+    bool is_of_(qint64 upload_generation) const;
     QString delta_path_(const QString& sender) const;
     void update_file_() const;
     void remove_deltas_() const;

@@ -716,6 +716,43 @@ private slots:
         }
         qCDebug(stories).noquote() << trial.story();
     }
+
+    // Each time the app dies one step later. What others enter then is no answer to its edit.
+    void onlyANamedUploadIsInDoubt() {
+        FeatureService service;
+        for (const FeatureService::Row& row : service.rows(Observations))
+            service.remove(Observations, row["GlobalID"].toString());
+        const auto note = [&](const QString& text) {
+            const QVariant id = service.rows(Observations).value(0)["GlobalID"];
+            service.edit(Observations, {{"GlobalID", id}, {"Note", "1o:" + text}});
+        };
+        note("first");
+        App app(service.url());
+        app.send({{"do", "generate"}, {"perLayer", false}});
+        QVERIFY(app.end().contains("ended"));
+        std::atomic<bool> isNamed = false;
+        service.chooseTroubles([&](Request request, const HttpRequest& sent) {
+            isNamed = isNamed || (request == Request::Synchronize &&
+                                  !sent.parameter("editsUploadId").isEmpty());
+            return Trouble();
+        });
+        QVariantMap sync{{"do", "sync"}, {"direction", Bidirectional}};
+        for (int step = 1;; ++step) {
+            const QString mine = QString::number(step);
+            app.ask({{"do", "edit"}, {"table", Observations}, {"key", "1o"}, {"value", mine}});
+            sync["dieAt"] = step;
+            app.send(sync);
+            QVERIFY(app.end().contains("killed"));
+            if (isNamed)
+                break;
+            note("theirs");
+            sync.remove("dieAt");
+            app.send(sync);
+            QVERIFY(app.end().contains("ended"));
+            QCOMPARE(service.rows(Observations)[0]["Note"].toString(), "1o:" + mine);
+            isNamed = false;
+        }
+    }
 };
 
 QTEST_GUILESS_MAIN(TestConvergence)

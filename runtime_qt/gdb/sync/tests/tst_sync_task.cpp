@@ -941,14 +941,33 @@ private slots:
         Outing outing;
         QCOMPARE(outing.generate(), "done");
         QVERIFY(outing.note("mine"));
+        outing.visit();
         outing.service.troubleNext(Request::RegisterUpload, {Trouble::Refuse});
         QVERIFY(outing.sync() != "done");
+        outing.visits().clearEdits();
         outing.service.edit(
             FeatureService::Observations,
             {{"GlobalID", outing.service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
         QCOMPARE(outing.sync(), "done");
         QCOMPARE(outing.service.rows(0)[0]["Note"].toString(), "mine");
         QVERIFY(!outing.geodatabase->hasLocalEdits());
+    }
+
+    // Its records do not come along when a geodatabase is moved.
+    void anUploadThatMayHaveArrivedStaysInDoubtWithoutItsRecord() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        outing.service.troubleNext(Request::ApplyUpload, {Trouble::Cut});
+        QVERIFY(outing.sync() != "done");
+        QVERIFY(QDir(outing.folder.filePath("SyncGeodatabaseRequest")).removeRecursively());
+        outing.service.troubleNext(Request::RegisterUpload, {Trouble::Refuse});
+        QVERIFY(outing.sync() != "done");
+        outing.service.edit(
+            FeatureService::Observations,
+            {{"GlobalID", outing.service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(0)[0]["Note"].toString(), "theirs");
     }
 
     void aSyncMayBeginWhileTheGeodatabaseIsGeneratedAnew() {
