@@ -39,7 +39,6 @@ Label_family& Feature_store::add_feature(Feature_data_2D_& record, const Label_c
         is_sorted_ = is_sorted_ && (features_.empty() || features_.back().id < record.get_id());
         entry->second = features_.emplace(features_.end(), record.get_id());
     }
-    has_new_features_ |= is_new;
     has_new_room_ |= !is_new;
     Feature_family& feature = *entry->second;
     for (const auto& family : feature.label_families)
@@ -56,7 +55,12 @@ Label_family& Feature_store::add_feature(Feature_data_2D_& record, const Label_c
     if (own.set_text(std::move(text)))
         own.offset_angle = record.get_offset_angle();
 
+    const auto place = [&] {
+        return feature.is_point() ? std::optional(feature.get_point(0)) : std::nullopt;
+    };
+    const std::optional<Point_2D> former_place = place();
     feature.take_geometry(record, label_class);
+    has_new_features_ |= is_new || place() == former_place;
     feature.is_new_obstacle = true;
     for (const auto& family : feature.label_families) {
         family->resize_labels(feature.geometry().size(), [this](int id) { remove_graphic_(id); });
@@ -149,7 +153,7 @@ void Feature_store::note_new_view(double units_per_pixel) {
             part.cache().seen_area.reset();
         for (const auto& family : feature.label_families) {
             for (Label_2D& label : family->labels) {
-                label.showed_before = label.visible;
+                label.former_position = label.visible ? label.position : std::nullopt;
                 label.former_place = label.visible && label.was_placed_near(units_per_pixel)
                                          ? std::optional(label.render_position.feature_anchor)
                                          : std::nullopt;

@@ -67,10 +67,14 @@ public:
 
     void note_new_room() { has_new_room_ = true; }
 
+    // That of a feature without a label.
+    void note_new_symbol() { has_new_features_ = true; }
+
     // Whether something has gone or moved since the last call, so that hidden labels may fit now.
     bool take_has_new_room() { return std::exchange(has_new_room_, false); }
 
-    // Whether a feature has come since the last call.
+    // Whether a feature has come since the last call. As sources often hand out one twice while
+    // they load, that counts too, but for a point that has moved.
     bool take_has_new_features() { return std::exchange(has_new_features_, false); }
 
 private:

@@ -122,11 +122,13 @@ private:
     // An event returns whether labels have to be placed.
     using Event = std::function<bool()>;
 
+    using Markers = std::unordered_map<std::int64_t, Marker>;
+
     struct Data_source_data {
         Source_ptr source;
         bool visible = true;
         bool has_changed = false; // the next reload has to read even the known features
-        std::unordered_map<std::int64_t, Marker> markers; // maybe also of features with a label
+        Markers markers;          // maybe also of features with a label
     };
 
     void schedule_(Event event);
@@ -154,6 +156,9 @@ private:
                 const std::vector<Feature_id>& ids, bool skips_known);
 
     void query_markers_(int data_source_id, const std::vector<Feature_id>& ids);
+
+    // Whether there are any.
+    bool note_new_markers_(const Markers& markers, const Markers& former);
 
     Label_layer_interface& layer_;
     std::atomic<int> next_data_source_id_ = 0;

@@ -88,7 +88,11 @@ bool Label_engine::adopt_extent_(const Extent_ptr& extent) {
         for (auto& [id, source] : data_sources_)
             source.has_changed = true;
     store_.set_scale_per_unit(extent->get_scale() / extent->get_units_per_pixel());
-    store_.note_new_view(extent->get_units_per_pixel());
+    // A map's first view comes twice if the world wraps around.
+    const bool is_new_view = !former || !former->equals(*extent) ||
+                             former->get_units_per_pixel() != extent->get_units_per_pixel();
+    if (is_new_view)
+        store_.note_new_view(extent->get_units_per_pixel());
     if (!former || former->is_change_simple_pan(*extent))
         return store_.review_label_positions([](const Label_class&) { return true; });
     const bool changed = store_.review_for_pan(*extent);
@@ -107,10 +111,7 @@ bool Label_engine::reload_extent_(const Extent_ptr& extent) {
             if (source.source && !cancel_requested_)
                 changed |= reload_class_(source, *label_class);
         query_markers_(id, {});
-        if (source.markers != former_markers) {
-            store_.note_new_room();
-            changed = true;
-        }
+        changed |= note_new_markers_(source.markers, former_markers);
         if (cancel_requested_) {
             schedule_reload_extent(nullptr);
             return true;
@@ -134,6 +135,16 @@ bool Label_engine::reload_class_(Data_source_data& source, const Label_class& la
             return &family.label_class == &label_class && family.last_query != query_number_;
         });
     return added || removed;
+}
+
+bool Label_engine::note_new_markers_(const Markers& markers, const Markers& former) {
+    if (markers == former)
+        return false;
+    store_.note_new_room();
+    if (std::ranges::any_of(markers,
+                            [&](const auto& entry) { return !former.contains(entry.first); }))
+        store_.note_new_symbol();
+    return true;
 }
 
 // A shown class without a where clause has met all features of its layer.
@@ -226,11 +237,7 @@ bool Label_engine::update_features_(int data_source_id) {
     query_markers_(data_source_id, ids);
     if (stop_requested_)
         schedule_update_features(ids, data_source_id);
-    if (source.markers != former_markers) {
-        store_.note_new_room();
-        changed = true;
-    }
-    return changed;
+    return note_new_markers_(source.markers, former_markers) || changed;
 }
 
 void Label_engine::schedule_update_all_features(int data_source_id) {

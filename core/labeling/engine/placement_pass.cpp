@@ -42,11 +42,25 @@ private:
     bool place_all_(const std::atomic<bool>& cancel_requested) {
         prepare_features_();
         collect_families_();
+        const auto first_area = std::ranges::find_if(by_rank_, [](const auto& entry) {
+            return std::ranges::any_of(entry.second, is_of_area_);
+        });
+        if (first_area != by_rank_.end() && first_area != by_rank_.begin()) {
+            limit_ = first_area->first;
+            if (!go_through_stages_(cancel_requested))
+                return false;
+            limit_.reset();
+        }
+        return go_through_stages_(cancel_requested);
+    }
+
+    bool go_through_stages_(const std::atomic<bool>& cancel_requested) {
+        precedence_.enter(Stages::first);
         if (!place_families_(cancel_requested))
             return false;
         if (!waiting_.empty()) {
             precedence_.enter(Stages::rest);
-            for (Label_2D* label : waiting_)
+            for (Label_2D* label : std::exchange(waiting_, {}))
                 if (is_open_(*label))
                     place_label_(*label);
             if (!place_families_(cancel_requested)) // those that have made room
@@ -65,6 +79,10 @@ private:
         return true;
     }
 
+    static bool is_of_area_(const Label_family* family) {
+        return is_polygon(family->placement_position());
+    }
+
     // Whether it still looks for a place. One that has made room for another can be listed twice,
     // and would keep itself from the place that it has found.
     static bool is_open_(const Label_2D& label) {
@@ -73,12 +91,14 @@ private:
 
     bool place_families_(const std::atomic<bool>& cancel_requested) {
         for (auto& [rank, families] : by_rank_) {
+            if (limit_ && rank >= *limit_)
+                break;
             put_large_areas_first_(families);
             for (const bool is_first_turn : {true, false}) {
                 for (Label_family* family : families) {
                     if (cancel_requested)
                         return false;
-                    const bool is_area = is_polygon(family->placement_position());
+                    const bool is_area = is_of_area_(family);
                     if (is_area && !is_first_turn)
                         continue;
                     for (Label_2D& label : family->labels)
@@ -97,22 +117,21 @@ private:
         return true;
     }
 
-    static bool has_former_place_(const Label_2D& label) { return label.visible && label.position; }
+    static bool has_former_place_(const Label_2D& label) {
+        return label.position && (label.visible || label.former_position);
+    }
 
     // By what can be seen of them. Areas don't count as shown before, or the name of a small one
     // would keep its place from that of a large one for as long as both are in view.
     void put_large_areas_first_(std::vector<Label_family*>& families) const {
-        const auto is_area = [](const Label_family* family) {
-            return is_polygon(family->placement_position());
-        };
         const auto seen_area = [&](const Label_family* family) {
             double sum = 0;
-            if (is_area(family))
+            if (is_of_area_(family))
                 for (const Points& ring : family->feature_family.geometry())
                     sum += view_.seen_area_of(ring);
             return sum;
         };
-        if (std::ranges::any_of(families, is_area))
+        if (std::ranges::any_of(families, is_of_area_))
             std::ranges::stable_sort(families, std::greater(), seen_area);
     }
 
@@ -292,16 +311,11 @@ private:
     // features had come at once. Those that have stayed in view through a pan keep their places,
     // but for names of areas that would rest in an odd corner.
     void review_at_rest_(Label_family& family, bool has_new_features) const {
-        const Label_position own = family.placement_position();
         for (Label_2D& label : family.labels) {
             const bool may_lie_aside = std::exchange(label.may_lie_aside, false);
-            const bool may_move =
-                is_polygon(own) ||
-                (is_point(own) && (!label.is_placed() || label.position != own || label.is_in_gap));
-            if (has_new_features && !label.holds_place && may_move) {
+            if (has_new_features && !label.holds_place) {
                 label.mark_for_review();
-                if (!label.showed_before)
-                    label.position.reset();
+                label.position = label.former_position;
             } else if (may_lie_aside && label.is_placed() && view_.lies_in_corner(label)) {
                 label.mark_for_review();
             }
@@ -516,6 +530,7 @@ private:
     const Place_finder finder_;
     Graphic_updates updates_;
     std::map<Precedence::Rank, std::vector<Label_family*>> by_rank_;
+    std::optional<Precedence::Rank> limit_; // those from there on have to wait
     std::vector<Label_2D*> waiting_;
     std::vector<Label_2D*> without_gap_;
     std::vector<Label_2D*> moved_aside_;

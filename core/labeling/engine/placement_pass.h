@@ -42,11 +42,12 @@ struct Placement_rules {
 // are not marked stay, and are obstacles, but make room for a label of an upper layer that would
 // have come before them. Of the others, those of a smaller priority number come first, within a
 // priority those of upper layers, and within a layer those of points with larger letters or
-// symbols, those that are shown already or, of areas, those of which most can be seen. A large area
-// that is left without a name then takes its place from names of points whose class lets them go to
-// another side, or from those in clearly smaller letters. Names of such classes that have found no
-// place, and those of long lines, come closer to others in the end, and a few may move aside for
-// them. If symbols are still in the way, the name of a point covers those of lesser ones.
+// symbols, those that are shown already or, of areas, those of which most can be seen. Areas wait
+// until all that comes before them has found its place or none. A large area that is left without a
+// name then takes its place from names of points whose class lets them go to another side, or from
+// those in clearly smaller letters. Names of such classes that have found no place, and those of
+// long lines, come closer to others in the end, and a few may move aside for them. If symbols are
+// still in the way, the name of a point covers those of lesser ones.
 //
 // Returns false if it was cancelled; the labels that it has not settled are then still marked.
 bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,

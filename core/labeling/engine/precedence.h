@@ -5,7 +5,9 @@
 namespace Vorl_runtimecore::Labeling {
 
 // A pass goes through stages. What each of them lets a label do to others stands in their table,
-// `Stages`.
+// `Stages`. All that comes before the names of areas goes through them first, as if there were no
+// areas: so a city has its name wherever it would have one without them. Then a large area finds
+// its own place among these, or they make room for it.
 struct Stage {
     // Those that lose their places to a label of a higher rank, and look for others.
     enum class Displaced {

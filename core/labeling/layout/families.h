@@ -66,10 +66,10 @@ struct Label_2D {
     bool may_stick_out = true;    // of its area
     bool covers_symbols = false;  // of lesser points, which then have no names
     bool has_render_position = false;
-    std::optional<Label_position> position; // where it was last placed
-    double placed_at_resolution = 0;        // the view's map units per pixel then
-    bool showed_before = false;             // in the view before
-    std::optional<Point_2D> former_place;   // in an area, if it showed there in the view before
+    std::optional<Label_position> position;        // where it was last placed
+    double placed_at_resolution = 0;               // the view's map units per pixel then
+    std::optional<Label_position> former_position; // if it showed in the view before
+    std::optional<Point_2D> former_place; // in an area, if it showed there in the view before
     Render_position render_position;
     Footprint footprint;
 

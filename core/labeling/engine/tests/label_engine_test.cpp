@@ -454,6 +454,37 @@ TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_an_are
     EXPECT_THAT(shown(), ElementsAre("Land@0"));
 }
 
+TEST_F(Label_engine_test, the_names_of_areas_cost_no_city_its_own) {
+    const auto lands = block_class(polygon_always_horizontal);
+    for (int id = 0; id < 25; ++id) {
+        const Point_2D corner{id % 5 * 200.0 - 500, id / 5 * 200.0 - 500};
+        source->rows[id] = {"A land",
+                            {corner, corner + Point_2D{0, 200}, corner + Point_2D{200, 200},
+                             corner + Point_2D{200, 0}}};
+    }
+    const auto cities = std::make_shared<Row_source>();
+    const int cities_id = engine.schedule_add_data_source(Label_engine::Source_ptr(cities));
+    engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
+                                    cities_id);
+    std::mt19937 random(1);
+    std::uniform_real_distribution place(-490.0, 490.0);
+    for (int round = 0; round < 10; ++round) {
+        for (int id = 0; id < 400; ++id)
+            cities->rows[id] = {"City" + std::to_string(id), {{place(random), place(random)}}};
+        const auto count_cities = [&] {
+            engine.schedule_update_all_features(cities_id);
+            show(whole_view, 10 + round);
+            show(whole_view, 1);
+            return std::ranges::count_if(shown(), [](auto& text) { return text[0] == 'C'; });
+        };
+        const auto alone = count_cities();
+        add_class(lands);
+        EXPECT_EQ(count_cities(), alone) << round;
+        EXPECT_GT(int(shown().size()), alone) << round;
+        engine.schedule_remove_label_class(lands->get_id());
+    }
+}
+
 TEST_F(Label_engine_test, a_long_river_has_its_name_if_others_come_closer_or_move_aside) {
     const auto river = block_class(line_center_along);
     river->set_num_label_buffer_pixels(10);
@@ -555,6 +586,10 @@ TEST_F(Label_engine_test, names_do_not_depend_on_which_features_came_first) {
                                             from->get_data_source_id());
             if (round > 0 && random() % 20 == 0)
                 engine.update_labels();
+        }
+        for (int id = 0; round % 2 && id < 25; ++id) { // sources hand some of them out again
+            engine.update_labels();
+            engine.schedule_update_features({{towns_id, id}}, towns_id);
         }
         const std::set<std::string> labels = shown();
         if (round == 0)
