@@ -167,7 +167,8 @@ private:
     }
 
     // A large area that has found no room for its name takes it from names of points that have room
-    // on another side or, if it has room for all of it, from smaller ones that have none.
+    // on another side or, if it has room for all of it or is much larger, from smaller ones that
+    // have none.
     void name_large_areas_() {
         for (Label_family* family : std::exchange(large_areas_, {})) {
             if (!is_large_without_name_(*family) || obstacles_.is_duplicate_already_placed(*family))
@@ -179,8 +180,10 @@ private:
             if (!place_on_piece_(*main)) {
                 precedence_.enter(Stages::largest_areas);
                 main->may_stick_out = false;
-                place_on_piece_(*main);
+                const bool has_room = place_on_piece_(*main);
                 main->may_stick_out = true;
+                if (!has_room && view_.is_larger_than_name(*family, 2))
+                    place_on_piece_(*main);
             }
             place_those_moved_aside_(Stages::after_areas);
         }

@@ -57,9 +57,10 @@ double View_geometry::seen_area_of(const Points& ring) const {
     return *seen_area;
 }
 
-bool View_geometry::is_larger_than_name(const Label_family& family) const {
+bool View_geometry::is_larger_than_name(const Label_family& family, double times) const {
     const Envelope_2D& text = family.text_box();
-    const double least = text.get_width() * text.get_height() * units_per_pixel * units_per_pixel;
+    const double least =
+        times * text.get_width() * text.get_height() * units_per_pixel * units_per_pixel;
     return std::ranges::any_of(family.feature_family.geometry(),
                                [&](const Points& ring) { return seen_area_of(ring) > least; });
 }

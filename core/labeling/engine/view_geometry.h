@@ -35,8 +35,8 @@ public:
                           const Footprint& footprint) const;
     double seen_area_of(const Points& ring) const;
 
-    // Whether a part of the area covers more than its name in what can be seen.
-    bool is_larger_than_name(const Label_family& family) const;
+    // Whether a part of the area covers so many times more than its name in what can be seen.
+    bool is_larger_than_name(const Label_family& family, double times = 1) const;
 
     // The middle of the area, unless that lies far from the middle of what can be seen.
     Aim aim_in_area(const Label_2D& label) const;

@@ -452,6 +452,15 @@ TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_an_are
     lands->set_label_symbol(std::make_shared<Block_symbol>(Block_symbol::Alignment::center, 15));
     engine.schedule_update_label_class(lands->get_id(), lands);
     EXPECT_THAT(shown(), ElementsAre("Land@0"));
+
+    // A narrow one that towns fill, and whose name has to stick out of it.
+    source->rows = {{1, {"Land", {{-18, -40}, {-18, 40}, {18, 40}, {18, -40}}}}};
+    for (int i = 0; i < 9; ++i)
+        towns->rows[i] = {"Port", {{-30, 12.0 * i - 55}}};
+    engine.schedule_update_all_features(source_id);
+    engine.schedule_update_all_features(towns_id);
+    show({-32, -500, 968, 500});
+    EXPECT_TRUE(shown().contains("Land@0"));
 }
 
 TEST_F(Label_engine_test, the_names_of_areas_cost_no_city_its_own) {
