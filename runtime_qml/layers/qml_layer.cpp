@@ -393,9 +393,7 @@ QQmlListProperty<QmlLayerLegendInfo> QmlLayer::legend() {
 }
 
 QmlLayerLegendInfo* QmlLayer::legendAt(int index) {
-    auto* info = m_legendWrappers.at(this, index, m_legend[index]);
-    info->setImageProvider(imageProvider());
-    return info;
+    return m_legendWrappers.at(this, index, m_legend[index]);
 }
 
 void QmlLayer::joinHolder(QObject& holder) {

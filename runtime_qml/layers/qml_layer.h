@@ -3,6 +3,7 @@
 #include "runtime_qml/base/page_completion.h"
 #include "runtime_qml/credentials/qml_user_credentials.h"
 #include "runtime_qml/geometry/qml_envelope.h"
+#include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qml/layers/qml_legend_info.h"
 #include "runtime_qml/symbols/qml_renderer.h"
 #include "runtime_qt/map/layers/layer.h"

@@ -2,31 +2,10 @@
 
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
-
-namespace {
-
-constexpr char legendItemImageId[] = "legendItem";
-
-} // namespace
-
-void QmlLegendItemInfo::setJson(const QVariantMap& json) {
-    const auto lock = QmlImageProvider::lockSources();
-    m_item.fromVariantMap(json);
-    markImagesChanged();
-}
+#include "runtime_qml/images/qml_swatch_provider.h"
 
 QUrl QmlLegendItemInfo::image() const {
-    const QUrl url = requestImageUrl(legendItemImageId);
-    qCDebug(QML_LAYER) << "LegendItemInfo image url:" << url;
-    return url;
-}
-
-QImage QmlLegendItemInfo::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
-    if (id != legendItemImageId)
-        return defaultImage(id, size, requestedSize);
-    const QImage image = m_item.image();
-    *size = image.size();
-    return image;
+    return QmlSwatchProvider::url(m_item.imageData());
 }
 
 void QmlLayerLegendInfo::setJson(const QVariantMap& json) {
@@ -43,10 +22,4 @@ QQmlListProperty<QmlLegendItemInfo> QmlLayerLegendInfo::legendItems() {
     }
     return objectList<&QmlLayerLegendInfo::legendItemCount, &QmlLayerLegendInfo::legendItemAt>(
         this);
-}
-
-QmlLegendItemInfo* QmlLayerLegendInfo::legendItemAt(int index) {
-    auto* item = m_wrappers.at(this, index, m_items[index]);
-    item->setImageProvider(imageProvider());
-    return item;
 }

@@ -1,14 +1,12 @@
 #pragma once
 
 #include "runtime_qml/base/script_references.h"
-#include "runtime_qml/images/qml_image_source.h"
 #include "runtime_qt/services/map_service/legend_info.h"
 
 #include <QQmlListProperty>
 
-// The QML type LegendItemInfo: a copy of one symbol of a legend, with its `label`. The URL of its
-// image works while it lives.
-class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
+// The QML type LegendItemInfo: a copy of one symbol of a legend, with its `label`.
+class QmlLegendItemInfo : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(QString contentType READ contentType CONSTANT)
     Q_PROPERTY(QString label READ label CONSTANT)
@@ -18,11 +16,10 @@ class QmlLegendItemInfo : public QmlObject, public QmlImageSource {
 
 public:
     explicit QmlLegendItemInfo(const VorlRuntimeQt::LegendItemInfo& item, QObject* parent = nullptr)
-        : QmlObject(parent), QmlImageSource(this), m_item(item) {}
-    ~QmlLegendItemInfo() override { unregisterImageSource(); }
+        : QmlObject(parent), m_item(item) {}
 
     QString toJsonString() const override { return m_item.toJson(); }
-    void setJson(const QVariantMap& json) override;
+    void setJson(const QVariantMap& json) override { m_item.fromVariantMap(json); }
 
     // The kind of the picture that the service has sent, such as "image/png".
     QString contentType() const { return m_item.contentType(); }
@@ -30,10 +27,8 @@ public:
     // The attribute values that the symbol stands for. Often there are none.
     QStringList values() const { return m_item.values(); }
     // The address of the symbol's picture, for an Image. If there is none, that gets the status
-    // `Image.Error`.
+    // `Image.Error`. A large one is scaled down.
     QUrl image() const;
-
-    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override;
 
 private:
     VorlRuntimeQt::LegendItemInfo m_item;
@@ -41,9 +36,7 @@ private:
 
 // The QML type LayerLegendInfo: a copy of the legend of one sub-layer, with its `layerId`,
 // `layerName` and `layerType` as the service gives them.
-//
-// QmlLayerLegendInfo is an image source only to pass its provider on to its swatches.
-class QmlLayerLegendInfo : public QmlObject, public QmlImageSource {
+class QmlLayerLegendInfo : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(int layerId READ layerId NOTIFY legendItemsChanged)
     Q_PROPERTY(QString layerName READ layerName NOTIFY legendItemsChanged)
@@ -57,8 +50,7 @@ class QmlLayerLegendInfo : public QmlObject, public QmlImageSource {
 public:
     explicit QmlLayerLegendInfo(const VorlRuntimeQt::LayerLegendInfo& info,
                                 QObject* parent = nullptr)
-        : QmlObject(parent), QmlImageSource(this), m_info(info) {}
-    ~QmlLayerLegendInfo() override { unregisterImageSource(); }
+        : QmlObject(parent), m_info(info) {}
 
     QString toJsonString() const override { return m_info.toJson(); }
     void setJson(const QVariantMap& json) override;
@@ -75,16 +67,14 @@ public:
     // One for each symbol, in the service's order.
     QQmlListProperty<QmlLegendItemInfo> legendItems();
 
-    QImage requestImage(const QString& id, QSize* size, const QSize& requestedSize) override {
-        return defaultImage(id, size, requestedSize);
-    }
-
 signals:
     void legendItemsChanged();
 
 private:
     int legendItemCount() const { return m_items.size(); }
-    QmlLegendItemInfo* legendItemAt(int index);
+    QmlLegendItemInfo* legendItemAt(int index) {
+        return m_wrappers.at(this, index, m_items[index]);
+    }
 
     VorlRuntimeQt::LayerLegendInfo m_info;
     QList<VorlRuntimeQt::LegendItemInfo> m_items;

@@ -7,6 +7,7 @@
 #include "runtime_qml/geocode/geocode_types.h"
 #include "runtime_qml/geometry/geometry_types.h"
 #include "runtime_qml/images/qml_image_provider.h"
+#include "runtime_qml/images/qml_swatch_provider.h"
 #include "runtime_qml/layers/layer_types.h"
 #include "runtime_qml/map/map_types.h"
 #include "runtime_qml/module/qml_kartix_runtime.h"
@@ -80,6 +81,7 @@ void QmlUtils::initializeImageProvider(QQmlEngine* engine) {
     qCDebug(QML_CORE) << Q_FUNC_INFO;
     auto* provider = new QmlImageProvider;
     engine->addImageProvider(QmlImageProvider::providerId, provider);
+    engine->addImageProvider(QmlSwatchProvider::providerId, new QmlSwatchProvider);
     if (QmlImageProvider::global()) {
         qCDebug(QML_CORE) << Q_FUNC_INFO << "Global image provider already regsitered"
                           << qApp->property(QmlImageProvider::providerId);

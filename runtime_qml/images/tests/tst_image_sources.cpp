@@ -1,6 +1,8 @@
 #include "runtime_qml/images/qml_image.h"
+#include "runtime_qml/images/qml_swatch_provider.h"
 #include "runtime_qml/module/module_setup.h"
 
+#include <QBuffer>
 #include <QQmlComponent>
 #include <QQmlContext>
 #include <QTest>
@@ -66,6 +68,31 @@ private slots:
             QVERIFY(request(bad).isNull());
         source.reset();
         QVERIFY(request(id).isNull());
+    }
+
+    void picturesOfLegendsBecomeSmall() {
+        const auto engine = newEngine();
+        const auto sizeShown = [&](int width, int height) {
+            QBuffer png;
+            QImage picture(width, height, QImage::Format_Mono);
+            picture.fill(0);
+            if (width > 0)
+                picture.save(&png, "PNG");
+            QQmlComponent component(engine.get());
+            component.setData("import QtQuick 2.15; Image {}", {});
+            const std::unique_ptr<QObject> item(component.create());
+            item->setProperty("source", QmlSwatchProvider::url(png.data()));
+            const auto status = [&] { return item->property("status").toInt(); };
+            constexpr int ready = 1, loading = 2;
+            [&] { QTRY_VERIFY(status() != loading); }();
+            return status() == ready ? QSize(item->property("implicitWidth").toInt(),
+                                             item->property("implicitHeight").toInt())
+                                     : QSize();
+        };
+        QCOMPARE(sizeShown(80, 20), QSize(80, 20));
+        QCOMPARE(sizeShown(2000, 500), QSize(256, 64));
+        QCOMPARE(sizeShown(30000, 30000), QSize());
+        QCOMPARE(sizeShown(0, 0), QSize());
     }
 
     void sourcesChangeAndDieWhileTheyAreAsked() {

@@ -15,6 +15,8 @@ public:
     QString label() const { return label_; }
     QString imageUrl() const { return imageUrl_; }
     QString contentType() const { return contentType_; }
+    // As the service has sent it.
+    QByteArray imageData() const { return imageData_; }
     // Decoded anew for each call: a legend can have thousands of swatches, of which few are shown.
     QImage image() const;
 

@@ -10,6 +10,7 @@
 const mostLayers = 300
 const mostBookmarks = 1000
 const mostSymbols = 1000
+const mostLegendEntries = 3000
 const mostFields = 1000
 const mostPictures = 100
 

@@ -220,7 +220,7 @@ Map {
             width = JS.isDefined(json.width) ? json.width : width
             // The address of a drawn picture works only while that lives, so the entry holds it.
             const drawn = json.imageData ? null : entry.symbol.symbolImage("transparent")
-            const image = drawn ? String(drawn.url) : "data:image/png;base64," + json.imageData
+            const image = drawn ? String(drawn.url) : "image://KartixRuntimeSwatch/" + json.imageData
             return { image, layerName, label: JS.ifString(entry.label), height, width, drawn }
         })
     }
@@ -235,13 +235,14 @@ Map {
     // Lists the symbols of the layers that show at the current scale, the topmost first.
     function updateLegendModel() {
         legendModel.clear()
-        const own = internal.legends = []
+        const round = ++internal.legendRound
         for (const layer of internal.layersInLegend(layers)) {
             // A service is waited for in an event loop, in which the map may become another.
             const entries = layer.customLegends || internal.serviceLegendOf(layer)
-            if (internal.legends !== own)
+            if (internal.legendRound !== round)
                 return
-            for (const entry of entries)
+            const room = JS.mostLegendEntries - legendModel.count
+            for (const entry of JS.firstOf(entries, room, "symbols", `The rest of the legend, from the layer ${layer.name} on,`))
                 legendModel.append({ layerName: entry.layerName, image: entry.image, label: entry.label,
                                      imageHeight: entry.height, imageWidth: entry.width })
         }
@@ -345,7 +346,7 @@ Map {
         property int busyCount: 0
         property var declaredView: ({}) // what the app says of it, before the layers have a say
         property var layers: []  // those that were made for the web map
-        property var legends: [] // their pictures work while they live
+        property int legendRound: 0 // another one for each legend
 
         // Returns whether somebody has signed out. The portal also tells of that when nobody was there.
         function noteSignIn() {
@@ -378,7 +379,7 @@ Map {
             webMap.webMapInfo = undefined
             bookmarksModel.clear()
             legendModel.clear()
-            legends = []
+            ++legendRound
         }
 
         // They are the app's, for whichever web map.
@@ -537,12 +538,9 @@ Map {
         function serviceLegendOf(layer) {
             const entries = []
             for (const info of Array.from(layer.legend || [])) // if the layer has gone meanwhile
-                for (const item of Array.from(info.legendItems)) {
-                    legends.push(info, item)
-                    if (String(item.image) !== "")
-                        entries.push({ layerName: info.layerName || layer.name, image: String(item.image),
-                                       label: item.label, width: -1, height: -1 })
-                }
+                for (const item of Array.from(info.legendItems))
+                    entries.push({ layerName: info.layerName || layer.name, image: String(item.image),
+                                   label: item.label, width: -1, height: -1 })
             return entries
         }
     }
