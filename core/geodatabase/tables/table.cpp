@@ -39,6 +39,8 @@ bool has_hidden_ids(const Table_definition& table) {
 
 std::int64_t count_rows(Database& database, const std::string& source) {
     Cursor count = database.query("select count(*) from " + source);
+    const Sqlite_rs::Schema_limits::Count limit(
+        database.get_connection_().connection().schema_limits());
     count.next();
     return count[0].as<std::int64_t>();
 }

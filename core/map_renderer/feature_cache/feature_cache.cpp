@@ -76,7 +76,7 @@ void Feature_cache::rehydrate_(bool use_advanced_drawing_info) {
     const Service_items* const items = Service_items::find(database);
     if (!items) {
         for (const std::string& name : database.list(Geodatabase::Item_type::table)) {
-            passing_over_unusable_(name, [&] {
+            passing_over_unusable_(name, true, [&] {
                 open_source_({-1, name, "", "", kind_of_table(database, name)});
             });
         }
@@ -99,7 +99,7 @@ void Feature_cache::rehydrate_(bool use_advanced_drawing_info) {
                  use_advanced_drawing_info ? text_in(row, "AdvancedDrawingInfo") : ""});
     }
     for (const Item& item : listed) {
-        passing_over_unusable_(item.name, [&] {
+        passing_over_unusable_(item.name, false, [&] {
             Service_info info(item.id, item.name, item.info, item.advanced_drawing_info,
                               Source_kind::undetermined);
             if (info.item_info)
@@ -111,15 +111,17 @@ void Feature_cache::rehydrate_(bool use_advanced_drawing_info) {
     }
 }
 
-// One table that cannot be used must not keep people from their other data. A file that is damaged,
-// or cannot be read now, is not safe to go on with.
-void Feature_cache::passing_over_unusable_(const std::string& table,
+// One table that cannot be used must not keep people from their other data. A file that cannot be
+// read now is not safe to go on with, nor is a damaged one whose tables belong together.
+void Feature_cache::passing_over_unusable_(const std::string& table, bool even_if_damaged,
                                            const std::function<void()>& open) {
     try {
         open();
     } catch (const Common::Exception& error) {
+        const bool is_damaged = dynamic_cast<const Common::Sqlite_corrupt_exception*>(&error);
         if (dynamic_cast<const Common::Sqlite_exception*>(&error) &&
-            !dynamic_cast<const Common::Sqlite_error_exception*>(&error))
+            !dynamic_cast<const Common::Sqlite_error_exception*>(&error) &&
+            !(is_damaged && even_if_damaged))
             throw;
         unusable_tables_.emplace_back(table,
                                       error.message().empty() ? error.what() : error.message());

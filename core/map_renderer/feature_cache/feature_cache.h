@@ -118,7 +118,8 @@ private:
     static std::shared_ptr<Feature_cache> create_in_(std::shared_ptr<Geodatabase::Database> empty);
 
     void rehydrate_(bool use_advanced_drawing_info);
-    void passing_over_unusable_(const std::string& table, const std::function<void()>& open);
+    void passing_over_unusable_(const std::string& table, bool even_if_damaged,
+                                const std::function<void()>& open);
     void open_source_(const Service_info& info);
 
     template <class Source>

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <mutex>
 #include <string_view>
 
 namespace Vorl_runtimecore::Sqlite_rs {
@@ -363,6 +364,33 @@ bool Schema_limits::is_thread_of_window() {
 
 void Schema_limits::let_no_window_hang_on_this_thread() {
     has_window = true;
+}
+
+Schema_limits::Count::Count(Schema_limits& limits) : limits_(limits) {
+    if (!limits.has_file_)
+        return;
+    limits.only_reads_ = true;
+    limits.may_take_long_ = false;
+    // The clock also counts how long a slow disk takes.
+    const nanoseconds allowed = limits.allowed_time_() + time_for(limits.file_bytes_());
+    watch_ = std::jthread([this, allowed](const std::stop_token& end) {
+        std::mutex mutex;
+        std::unique_lock lock(mutex);
+        ended_.wait_for(lock, end, allowed, [] { return false; });
+        if (end.stop_requested())
+            return;
+        is_out_of_time_ = true;
+        sqlite3_interrupt(limits_.connection_);
+    });
+}
+
+Schema_limits::Count::~Count() {
+    if (!watch_.joinable())
+        return;
+    watch_.request_stop();
+    watch_.join();
+    if (is_out_of_time_ && has_window)
+        ++limits_.reads_that_hung_a_window_;
 }
 
 Schema_limits::Glance::Glance(Schema_limits& limits)

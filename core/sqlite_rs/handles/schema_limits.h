@@ -3,9 +3,11 @@
 #include "core/common/ascii.h"
 
 #include <chrono>
+#include <condition_variable>
 #include <cstdint>
 #include <set>
 #include <string>
+#include <thread>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -91,6 +93,23 @@ public:
     private:
         Schema_limits& limits_;
         const std::chrono::nanoseconds began_at_;
+    };
+
+    // During its life the connection has only some time to read. SQLite counts all rows of a table
+    // in one instruction, during which it looks at no other limit, and a table whose pages name
+    // each other has rows without end. A count that is interrupted throws.
+    class Count {
+    public:
+        explicit Count(Schema_limits& limits);
+        Count(const Count&) = delete;
+        Count& operator=(const Count&) = delete;
+        ~Count();
+
+    private:
+        Schema_limits& limits_;
+        bool is_out_of_time_ = false;
+        std::condition_variable_any ended_;
+        std::jthread watch_;
     };
 
 private:

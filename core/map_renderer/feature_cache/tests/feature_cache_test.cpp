@@ -537,7 +537,7 @@ TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
     Testing::write_geopackage(path, R"(
         insert into gpkg_contents (table_name, data_type) values ('dropped', 'features'),
             ('broken', 'features'), ('by_name', 'features'), ('trees', 'features'),
-            ('computed', 'features'), ('notes', 'attributes');
+            ('computed', 'features'), ('notes', 'attributes'), ('found', 'attributes');
         insert into gpkg_geometry_columns select table_name, 'geom', 'POINT', 4326, 0, 0
             from gpkg_contents where data_type = 'features';
         create table trees (fid INTEGER PRIMARY KEY, geom POINT, name TEXT);
@@ -545,11 +545,15 @@ TEST(Geopackage_cache, passes_over_tables_that_cannot_be_used) {
         create table by_name (name TEXT PRIMARY KEY, geom POINT) without rowid;
         create view broken as select fid, geom, missing from trees;
         create view computed as select fid + 0 as id, geom from trees;
-        create table notes (id INTEGER PRIMARY KEY, note TEXT))");
+        create table notes (id INTEGER PRIMARY KEY, note TEXT);
+        create virtual table words using fts4(word);
+        insert into words values ('a');
+        update words_segdir set root = x'7f', leaves_end_block = 9223372036854775807;
+        create view found as select rowid as id, word from words where words match 'a')");
     const auto cache = Feature_cache::open(path, false);
     EXPECT_THAT(cache->get_unusable_tables(),
                 ElementsAre(Pair("dropped", testing::_), Pair("broken", testing::_),
-                            Pair("by_name", testing::_)));
+                            Pair("by_name", testing::_), Pair("found", testing::_)));
     const auto sources = cache->get_feature_sources();
     ASSERT_EQ(sources.size(), 2u);
     EXPECT_EQ(sources[0]->get_name(), "trees");

@@ -193,6 +193,45 @@ TEST(Handles, much_that_is_short_adds_up_to_no_halt) {
     }).join();
 }
 
+// Each of some pages names the next one a hundred times.
+TEST(Handles, a_count_without_end_is_ended) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create)
+        .execute("PRAGMA page_size = 1024; CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+    constexpr int page = 1024, cells = 100, depth = 8;
+    const auto number = [](int value, int bytes) {
+        std::string text;
+        while (bytes-- > 0)
+            text += char(value >> 8 * bytes);
+        return text;
+    };
+    std::string pages = Testing::read_file(file);
+    ASSERT_EQ(pages.size(), 2 * page);
+    pages += pages.substr(page); // page 3 has the row
+    for (int level = 1; level <= depth; ++level) {
+        const int child = 2 + level;
+        std::string inner = number(5, 1) + number(0, 2) + number(cells, 2) +
+                            number(page - 5 * cells, 2) + number(0, 1) + number(child, 4);
+        for (int cell = 1; cell <= cells; ++cell)
+            inner += number(page - 5 * cell, 2);
+        inner.resize(page - 5 * cells);
+        for (int cell = cells; cell > 0; --cell)
+            inner += number(child, 4) + number(cell, 1);
+        level < depth ? pages += inner : pages.replace(page, page, inner);
+    }
+    pages.replace(28, 4, number(int(pages.size()) / page, 4));
+    std::ofstream(file, std::ios::binary) << pages;
+
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        Connection opened(file, Access::read_only);
+        Statement count = opened.prepare("SELECT count(*) FROM t");
+        const Schema_limits::Count limit(opened.schema_limits());
+        EXPECT_THROW(count.step(), Common::Sqlite_interrupt_exception);
+    }).join();
+}
+
 TEST(Handles, a_view_has_no_part_of_a_long_text_sought) {
     const Testing::Temporary_folder folder;
     const std::string file = folder.file("site.gpkg");
