@@ -83,7 +83,7 @@ bool Place_finder::is_cut(const Label_class& label_class, const Footprint& footp
 bool Place_finder::can_place_at_position_(const Label_2D& label, Label_position position,
                                           const Text_place& place, Trial& trial) const {
     trial.needs_room = trial.is_kept_off = false;
-    trial.is_aside = place.rise != 0;
+    trial.is_aside = place.rise != 0 || place.shift != 0;
     const Label_family& family = *label.family;
     const Label_class& label_class = family.label_class;
     const Points& part = *trial.part;

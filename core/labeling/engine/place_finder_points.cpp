@@ -27,7 +27,19 @@ std::optional<Label_position> Place_finder::find_place_around_(const Label_2D& l
     const Label_class& label_class = label.family->label_class;
     const Label_position own = label.family->placement_position();
     const auto fits_at = [&](Label_position position) {
-        return can_place_at_position_(label, position, {}, trial);
+        if (!can_place_at_position_(label, position, {}, trial))
+            return false;
+        if (!(position == Label_position::point_above_center ||
+              position == Label_position::point_below_center) ||
+            !is_cut(label_class, trial.footprint))
+            return true;
+        // One above or below its point needs no other place if the view's side cuts only its end.
+        constexpr double edge = 1;
+        const double way = view_.way_into_view(trial.footprint);
+        return (std::abs(way) + edge < label.family->text_box().get_width() / 2 &&
+                can_place_at_position_(label, position, {.shift = way + std::copysign(edge, way)},
+                                       trial)) ||
+               can_place_at_position_(label, position, {}, trial);
     };
     const bool fits_own = fits_at(own);
     if (fits_own && !is_cut(label_class, trial.footprint) &&
@@ -45,7 +57,7 @@ std::optional<Label_position> Place_finder::find_place_around_(const Label_2D& l
         if (!fits_at(position))
             return false;
         const int cost = cost_of_room_(label, trial) +
-                         2 * int(is_cut(label_class, trial.footprint)) +
+                         2 * int(is_cut(label_class, trial.footprint)) + int(trial.is_aside) +
                          int(obstacles_.crowds_feature(label, trial.with_margin));
         if (cost < least_cost) {
             least_cost = cost;

@@ -30,6 +30,29 @@ std::pair<Point_2D, Point_2D> View_geometry::sides_of_text(const Label_2D& label
     return {rightwards * box.get_width(), left_normal_of(rightwards) * box.get_height()};
 }
 
+double View_geometry::way_into_view(const Footprint& footprint) const {
+    const Point_2D rightwards{map_orientation.x, -map_orientation.y};
+    const auto corners = extent.get_corners();
+    const Point_2D middle = (corners[0] + corners[2]) / 2;
+    const auto pixels_from_middle = [&](Point_2D point) {
+        return in_central_world(point - middle, wrap_width).dot_product(rightwards) /
+               units_per_pixel;
+    };
+    double half_width = 0;
+    for (const Point_2D corner : corners)
+        half_width = std::max(half_width, pixels_from_middle(corner));
+    double way = 0;
+    for (const Rect& rect : footprint.rects) {
+        for (const Point_2D corner : rect.corners()) {
+            const double place = pixels_from_middle(corner);
+            if (const double least = std::clamp(place, -half_width, half_width) - place;
+                std::abs(least) > std::abs(way))
+                way = least;
+        }
+    }
+    return way;
+}
+
 Point_2D View_geometry::middle_of_text(const Render_position& position,
                                        const Footprint& footprint) const {
     const Point_2D way = footprint.envelope.get_center() - position.feature_anchor;

@@ -27,6 +27,9 @@ public:
     // The text's width and height as vectors on the map.
     std::pair<Point_2D, Point_2D> sides_of_text(const Label_2D& label) const;
 
+    // How many pixels a text has to go to the right to lie between the sides of the view.
+    double way_into_view(const Footprint& footprint) const;
+
     // In the copy of the world where its feature lies.
     Point_2D middle_of_text(const Render_position& position, const Footprint& footprint) const;
 

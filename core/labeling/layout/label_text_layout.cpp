@@ -266,7 +266,7 @@ Layout_spec calc_layout_spec(const Label_family& family, Label_position position
     } else {
         spec.corner = corner_beside_point(family, position);
     }
-    spec.corner.y += place.rise;
+    spec.corner += Point_2D{place.shift, place.rise};
     return spec;
 }
 

@@ -42,6 +42,7 @@ struct Text_place {
     std::optional<double> along_fraction{}; // for the three positions along a line
     std::optional<Point_2D> anchor{};       // for the position in an area, in map units
     double rise = 0;                        // for texts that are not on lines, in pixels
+    double shift = 0;                       // the same, to the right
 };
 
 // The positions along a line take the middle of the longest segment, or of a straighter stretch if
