@@ -33,8 +33,9 @@ struct Patterns {
         anyCase(R"((((?:(?<!\\)\\++)?["']))" + m_secretName + R"(\2\s*:\s*\[)[^][{}]++)");
     const QRegularExpression userInfo = anyCase(R"((://[^/:@\s]*:)[^/?\s]+(?=@))");
     const QRegularExpression header =
-        anyCase(R"((\bauthorization\s*:\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
-    const QRegularExpression cookie = anyCase(R"((\bcookie\s*:\s*)[^\r\n]+)");
+        anyCase(R"((\bauthorization\s*[:=]\s*(?:\w+\s+)?|\bbearer\s+)[\w.~+/=-]{8,})");
+    const QRegularExpression wholeHeader =
+        anyCase(R"((\bcookie\s*:\s*|\bauthorization\s*[:=]\s*digest\s+)[^\r\n]+)");
     // A word without a digit rather tells what is wrong with it.
     const QRegularExpression labelled =
         anyCase(R"(((?<![\w.-]))" + m_secretName + R"(\s*:\s*)(?=[^\s,;"']{0,99}\d)[^\s,;"']{6,})");
@@ -97,10 +98,10 @@ bool SecretUtility::isSecretName(const QString& name) {
 QString SecretUtility::masked(const QString& text) {
     return LastingPatterns::instance().use([&](const Patterns& patterns) {
         return QString(text)
+            .replace(patterns.wholeHeader, "\\1***")
+            .replace(patterns.header, "\\1***")
             .replace(patterns.parameter, "\\1***")
             .replace(patterns.encodedParameter, "\\1\\2***")
-            .replace(patterns.header, "\\1***")
-            .replace(patterns.cookie, "\\1***")
             .replace(patterns.labelled, "\\1***")
             .replace(patterns.member, "\\1***")
             .replace(patterns.list, "\\1***")

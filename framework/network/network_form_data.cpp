@@ -31,8 +31,12 @@ NetworkFormData::NetworkFormData(const QVariantMap& fields, const QString& uploa
 }
 
 bool NetworkFormData::appendFile(const QString& key, const QString& reference) {
-    QStringList elements = reference.split(';');
-    const QString path = elements.takeFirst();
+    // A file's own name may hold what looks like options.
+    QStringList parts = reference.split(';');
+    QStringList elements;
+    while (parts.size() > 1 && !QFileInfo(parts.join(';')).isFile())
+        elements.prepend(parts.takeLast());
+    const QString path = parts.join(';');
     QHash<QString, QString> options{{"type", defaultContentType(QFileInfo(path).suffix())},
                                     {"filename", QFileInfo(path).fileName()},
                                     {"offset", "0"},

@@ -461,6 +461,9 @@ private slots:
             {"{\"code\":498,\"token\" : \"a\\\"b\",\"tokenServiceUrl\":\"u\"}",
              R"({"code":498,"token" : "***","tokenServiceUrl":"u"})"},
             {"Authorization: Basic YW5uOnB3, Accept: a", "Authorization: Basic ***, Accept: a"},
+            {"Authorization=Bearer YW5uOnB3", "Authorization=*** ***"},
+            {"Authorization: Digest username=\"a\", response=\"b\"\nf=json",
+             "Authorization: Digest ***\nf=json"},
             {"http://ann:p@w@proxy:3128/", "http://ann:***@proxy:3128/"},
             {"http://h/a?pwd=1&key=2&X-Amz-Signature=3&subscription-key=4&sig=5&pass=6&monkey=7",
              "http://h/a?pwd=***&key=***&X-Amz-Signature=***&subscription-key=***&sig=***&pass=***"

@@ -451,8 +451,15 @@ TestCase {
         compare([seen.files.whole.contentType, seen.files.whole.content.byteLength], ["text/plain", 300000])
         compare([seen.files.tail.fileName, String(seen.files.tail.content)], ["x%22.png", "56789"])
 
+        // Another file has the first part of the name.
+        TestFiles.writeText(folder + "/s", "private")
+        TestFiles.writeText(folder + "/s;filename=b.txt", "chosen")
+        fetch("POST", server.url("/up"), { file: "@" + folder + "/s;filename=b.txt;type=a/b" })
+        const { fileName, content, contentType } = server.requests()[2].files.file
+        compare([fileName, String(content), contentType], ["s;filename=b.txt", "chosen", "a/b"])
+
         fetch("POST", server.url("/up"), { file: "@" + folder + "/missing" })
-        compare([request.errorCode, errors.count, server.requestCount()], [-1, 1, 2])
+        compare([request.errorCode, errors.count, server.requestCount()], [-1, 1, 3])
     }
 
     function test_aTextChoosesNoFileToUpload() {

@@ -64,9 +64,13 @@ GeodatabaseSyncStatusInfo GeodatabaseSyncTask::statusOfJobAt_(const QString& sta
 
 Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::submit_(Service_request operation) {
     const QVariantMap reply = co_await request_json(operation);
+    co_return statusOfNewJob_(reply);
+}
+
+GeodatabaseSyncStatusInfo GeodatabaseSyncTask::statusOfNewJob_(const QVariantMap& reply) {
     if (reply["statusUrl"].toString().isEmpty())
         throw Job_failure("The service has not started a job.");
-    co_return statusOfJobAt_(reply["statusUrl"].toString());
+    return statusOfJobAt_(reply["statusUrl"].toString());
 }
 
 Job<> GeodatabaseSyncTask::report_(Run_ptr run, Status status) {

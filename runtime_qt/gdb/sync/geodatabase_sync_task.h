@@ -132,6 +132,7 @@ private:
 
     // Gives the first status of the job, with its id and its URL.
     static Job<Status> submit_(Service_request operation);
+    static Status statusOfNewJob_(const QVariantMap& reply);
     static Status statusOfJobAt_(const QString& statusUrl);
     Job<> report_(Run_ptr run, Status status);
     Job<Status> waitForCompletion_(Run_ptr run, Service_request service, Status job,

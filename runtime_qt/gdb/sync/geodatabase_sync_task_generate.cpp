@@ -346,18 +346,9 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         co_await on_pool(discard_generate, recovery, recordClaim);
         check_folder(recovery);
         Service_request submission = service.below("/createReplica");
-        submission.add(parameters.generateRequestParams()).post_with_query().may_be_repeated();
-        // What a lost request has the service make, nobody uses.
-        bool is_lost = false;
-        try {
-            job = co_await submit_(submission);
-        } catch (const Job_failure& failure) {
-            is_lost = has_met_silence(failure);
-            if (!is_lost)
-                throw;
-        }
-        if (is_lost)
-            job = co_await submit_(submission);
+        submission.add(parameters.generateRequestParams()).post_with_query();
+        const QVariantMap reply = co_await start_job(submission);
+        job = statusOfNewJob_(reply);
         if (record_job_owner(recovery, service, user))
             record_generate(recovery, job, parameters, path, former);
     }
@@ -387,7 +378,8 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
             lastSync.remove();
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
-        isOfUse = may_pass(error) || (isCompleted && !isTakenUp);
+        isOfUse = (may_pass(error) && !is_out_of_reach(error, job.updateUrl(), url())) ||
+                  (isCompleted && !isTakenUp);
         failure = std::current_exception();
     }
     QString unusedId = isFormerOutOfUse ? formerId : QString();

@@ -429,6 +429,7 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
     } catch (const Job_failure& failure) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         const bool isOfUse = (may_pass(failure) || (isCompleted && !isTakenUp)) &&
+                             !is_out_of_reach(failure, record.sync_status_url(), url()) &&
                              record.can_be_taken_up(parameters, replica.upload_generation());
         if (hasNamedUpload && record.is_asked() && !isCompleted && !may_pass(failure))
             record.note_refusal();

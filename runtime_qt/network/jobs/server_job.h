@@ -32,6 +32,14 @@ inline bool has_met_silence(const Job_failure& failure) {
            (code == QNetworkReply::OperationCanceledError || code == QNetworkReply::TimeoutError);
 }
 
+// Whether the job lies on another server than its service, and wants a sign-in. The user's stays
+// with the service, so it will never be of use.
+bool is_out_of_reach(const Job_failure& failure, const QString& job_url, const QString& service);
+
+// The answer to a request that starts a job which changes nothing on the server. If the answer is
+// lost, the job is started once more: nobody uses what the first one makes.
+Job<QVariantMap> start_job(Service_request submission);
+
 // `download_file` from an address that the job's service has named. The token may have ended while
 // the job ran, and is renewed then.
 Job<> download_result(Service_request service, QString url, QString path);

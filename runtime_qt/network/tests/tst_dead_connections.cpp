@@ -182,6 +182,14 @@ private slots:
         QCOMPARE(server.requestCount("/third"), 1);
     }
 
+    void aHangingPageOfAHotelIsLeftOnceTheNetworkIsGood() {
+        QTcpServer hotel;
+        QVERIFY(hotel.listen(QHostAddress::LocalHost));
+        const QByteArray page = "http://127.0.0.1:" + QByteArray::number(hotel.serverPort()) + '/';
+        const HttpReply redirect{.status = 302, .headers = {{"Location", page}}};
+        QCOMPARE(bodyOf("/tile", {redirect, redirect, {.body = "good"}}), "good");
+    }
+
     // A proxy may confirm all that it gets, though its own line is dead.
     void aChangeIsWaitedForUnlessItsConnectionIsDead() {
         enum Peer { DiesAtOnce, DiesAtWork, ConfirmsInVain, WorksLong, ReadsLate };

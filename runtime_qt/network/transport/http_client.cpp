@@ -223,7 +223,8 @@ Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finis
       silent_(silent) {
     request_.uncompressed |= bool(on_bytes_);
     QObject::connect(&stalled_, &StalledAnswer::connectionLost, [this] { on_connection_lost_(); });
-    QObject::connect(&stalled_, &StalledAnswer::repeatWanted, [this] { send_beside_(); });
+    QObject::connect(&stalled_, &StalledAnswer::repeatWanted, [this] { send_beside_(request_); });
+    QObject::connect(&astray_, &QTimer::timeout, [this] { ask_from_the_start_(); });
     enter_();
 }
 
@@ -244,6 +245,8 @@ void Http_transfer::send_() {
     has_begun_ = has_bytes_ = false;
     if (!request_.is_changing())
         watch_();
+    if (first_)
+        astray_.start(StalledAnswer::longestSilence());
     gathered_.clear();
     memory_.clear();
     NetworkUtility::watchLength(reply_);
@@ -322,6 +325,7 @@ bool Http_transfer::has_memory_for_(qint64 bytes) {
 void Http_transfer::on_sign_of_life_() {
     if (!std::exchange(has_begun_, true))
         since_begun_.start();
+    astray_.stop();
     besides_.clear();
     if (!request_.is_changing())
         has_bytes_ ? stalled_.heardBody() : stalled_.heard();
@@ -354,11 +358,19 @@ void Http_transfer::on_connection_lost_() {
         return reply_->abort();
     besides_.clear();
     drop_reply_();
+    if (first_)
+        request_ = *std::exchange(first_, {});
     send_();
 }
 
+// A hotel's network may have led it to a page that hangs, while the next network is a good one.
+void Http_transfer::ask_from_the_start_() {
+    besides_.clear();
+    send_beside_(*first_);
+}
+
 // What the server may be working on goes on; an answer that has stopped in the middle does not.
-void Http_transfer::send_beside_() {
+void Http_transfer::send_beside_(const Http_request& request) {
     const bool is_long_work = request_.timeout.count() > 0;
     if ((has_bytes_ && on_bytes_) || (is_long_work && has_begun_))
         return;
@@ -372,12 +384,13 @@ void Http_transfer::send_beside_() {
     std::erase_if(besides_, [&](const auto& silent) {
         return is_cheap || on_bytes_ || !silent->reply_ || silent->has_bytes_;
     });
-    const auto on_finished = [this](Http_result result) {
+    const bool was_redirected = redirect_count_ > 0 && &request == &request_;
+    const auto on_finished = [this, was_redirected](Http_result result) {
         if (!result.complete && !connections_.empty())
             return; // there will be another one
         if (result.complete)
             stalled_.noteLoss();
-        result.redirected |= redirect_count_ > 0;
+        result.redirected |= was_redirected;
         leave_();
         std::exchange(on_finished_, {})(std::move(result));
     };
@@ -387,12 +400,13 @@ void Http_transfer::send_beside_() {
         const On_bytes take = on_bytes_;
         take(reply);
     };
-    besides_.emplace_back(new Http_transfer(client_, request_, on_finished,
+    besides_.emplace_back(new Http_transfer(client_, request, on_finished,
                                             on_bytes_ ? On_bytes(on_bytes) : On_bytes(), this));
 }
 
 void Http_transfer::ignore_reply_() {
     stalled_.stop();
+    astray_.stop();
     for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
         QObject::disconnect(connection);
 }
@@ -452,6 +466,9 @@ void Http_transfer::finished_() {
         if (!target.isEmpty())
             next = request_.redirected(result.status, target);
         if (next && ++redirect_count_ <= max_redirects) {
+            if (!was_changing_ && !silent_ && !first_ &&
+                next->url.authority() != request_.url.authority())
+                first_ = request_;
             request_ = std::move(*next);
             enter_();
             return;

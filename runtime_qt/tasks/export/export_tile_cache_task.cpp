@@ -196,7 +196,7 @@ Job<QString> ExportTileCacheTask::submit_(Service_request service, QString opera
 
     Service_request submission = service.below(operation + "/submitJob");
     submission.add(items).post_with_query();
-    const QVariantMap reply = co_await request_json(submission);
+    const QVariantMap reply = co_await start_job(submission);
     const QString jobId = reply["jobId"].toString();
     if (jobId.isEmpty())
         throw Job_failure("The service has not started a job.");

@@ -107,6 +107,24 @@ private slots:
         QCOMPARE(outing.generate(), "done");
     }
 
+    // The user's sign-in stays with the service, so the job there never becomes of use.
+    void aGenerationOnAnotherServerThatWantsASignInIsForgotten() {
+        ScriptedServer service, stranger;
+        service.answer("*",
+                       jsonReply("{\"statusUrl\":\"" + stranger.url("/job").toEncoded() + "\"}"));
+        stranger.answer("*",
+                        jsonReply("{\"error\":{\"code\":499,\"message\":\"Token Required\"}}"));
+        const QTemporaryDir folder;
+        GeodatabaseSyncTask task(service.url("/FeatureServer").toString());
+        QSignalSpy errors(&task, &GeodatabaseSyncTask::geodatabaseError);
+        for (int attempt = 1; attempt < 3; ++attempt) {
+            task.generateGeodatabase({{0}, {}, false, SyncModelLayer, {}, {}},
+                                     folder.filePath("a.geodatabase"));
+            QTRY_COMPARE(errors.size(), attempt);
+            QCOMPARE(service.requestCount("/FeatureServer/createReplica"), attempt);
+        }
+    }
+
     void onlyItsUserTakesUpAGeneration_data() {
         QTest::addColumn<QString>("next");
         QTest::addColumn<bool>("isRecordNameless");
