@@ -785,19 +785,15 @@ TEST_F(Label_engine_test, a_name_comes_closer_to_another_before_the_edge_of_the_
 
 TEST_F(Label_engine_test, a_name_above_its_point_moves_a_little_into_the_view) {
     add_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"));
-    source->rows = {{1, {"Capital", {{-470, 0}}}}, {2, {"East", {{-432, 0}}}}};
     for (const double degrees : {0, 180}) {
-        const double side = degrees == 0 ? 1 : -1;
-        for (auto& [id, row] : source->rows)
-            row.points[0].x = side * -std::abs(row.points[0].x);
+        const double side = degrees == 0 ? -1 : 1;
+        source->rows = {{1, {"Capital", {{side * 470, 0}}}}};
+        for (const int y : {-8, 0, 8}) // symbols without names, on its right
+            source->rows[y + 10] = {"", {{side * 415, double(y)}}};
         engine.schedule_update_all_features(source_id);
         show(whole_view, 1 + degrees / 1e6, degrees);
-        EXPECT_EQ(shown().size(), 2u);
-        for (const auto& [id, graphic] : layer.graphics) {
-            if (graphic.text == "Capital") {
-                EXPECT_NEAR(graphic.position.offset.x, 6, 1) << degrees;
-            }
-        }
+        ASSERT_EQ(layer.graphics.size(), 1u);
+        EXPECT_NEAR(layer.graphics.begin()->second.position.offset.x, 6, 0.1) << degrees;
     }
 }
 
