@@ -18,6 +18,7 @@ TestCase {
     }
     Image { id: view; source: picture.url; asynchronous: true }
     Image { id: thumbnail; sourceSize.width: 10 }
+    Component { id: shown; Image {} }
 
     function init() {
         picture.clear(100, 50)
@@ -61,6 +62,20 @@ TestCase {
         verify(other.load(TestFiles.url(path)))
         compare([other.textValues, other.pixel(0, 0)], [{ Author: "Ann" }, Qt.rgba(1, 0, 0, 1)])
         verify(!other.load(path + ".missing"))
+    }
+
+    function test_manyPicturesShareTheMemory() {
+        const folder = TestFiles.temporaryFolder()
+        const sides = []
+        picture.clear(2000, 2000, ImageObject.ImageFormatMono)
+        for (let i = 0; i < 30; ++i) {
+            const path = `${folder}/${i}.png`
+            verify(picture.save(path))
+            const image = createTemporaryObject(shown, this, { source: "image://thumbnail/" + Qt.btoa(path) })
+            tryCompare(image, "status", Image.Ready)
+            sides.push(image.implicitWidth)
+        }
+        compare([sides[0], sides[10], sides[29]], [2000, 1024, 128])
     }
 
     function test_aFewBytesDoNotFillTheMemory() {
