@@ -282,8 +282,10 @@ void QmlMap::appendObject(QObject* object) {
             addLayer(layer);
     } else {
         // Pointer handlers only work from there. The view accepts each press, so what follows one
-        // point has to see it there; what drags or pinches takes over, and moves this item.
-        const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler");
+        // point has to see it there; what drags or pinches takes over, and moves this item. The
+        // mouse hovers over the map also where another item lies on the view.
+        const bool isForView = m_view && object && object->inherits("QQuickSinglePointHandler") &&
+                               !object->inherits("QQuickHoverHandler");
         QQuickItem* const owner = isForView ? m_view : static_cast<QQuickItem*>(this);
         QQmlListProperty<QObject> list = itemData(*owner);
         list.append(&list, object);

@@ -309,7 +309,9 @@ protected:
     void geometryChanged(const QRectF& geometry, const QRectF& oldGeometry) override;
     void connectNotify(const QMetaMethod& signal) override;
     void disconnectNotify(const QMetaMethod& signal) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
+    void hoverEnterEvent(QHoverEvent* event) override { hoverMoveEvent(event); }
+    void hoverMoveEvent(QHoverEvent* event) override;
+    void hoverLeaveEvent(QHoverEvent* event) override;
     bool childMouseEventFilter(QQuickItem* child, QEvent* event) override {
         if (m_view)
             m_view->noteChildEvent(*child, *event);

@@ -32,33 +32,24 @@ void QmlMap::connectInput() {
     relay(&Map::keyRelease, &QmlMap::keyReleased);
     relay(&Map::mouseWheel, &QmlMap::mouseWheel);
 
-    if (m_view)
-        m_view->installEventFilter(this);
-
     // What the handlers that outlast a reset have switched on.
-    if (m_moveHandlers > 0 && m_view)
-        m_view->setAcceptHoverEvents(true);
     if (m_keyHandlers > 0)
         setKeyboardEnabled(true);
 }
 
-// The view gets the hover events, and has no use for them. Qt Quick repeats the last one with every
-// frame.
-bool QmlMap::eventFilter(QObject* watched, QEvent* event) {
-    if (watched != m_view || m_moveHandlers == 0)
-        return QQuickItem::eventFilter(watched, event);
-    if (event->type() == QEvent::HoverLeave) {
-        m_hoverPosition.reset();
-    } else if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverMove) {
-        const auto* hover = static_cast<QHoverEvent*>(event);
-        if (std::exchange(m_hoverPosition, hover->posF()) == hover->posF())
-            return false;
-        QMouseEvent move(QEvent::MouseMove, hover->posF(), Qt::NoButton, Qt::NoButton,
-                         hover->modifiers());
-        move.ignore();
-        QmlInputEvent::tell(this, &QmlMap::mousePositionChanged, move);
-    }
-    return false;
+// Qt Quick repeats the last event with every frame.
+void QmlMap::hoverMoveEvent(QHoverEvent* event) {
+    if (m_moveHandlers == 0 ||
+        std::exchange(m_hoverPosition, event->posF()) == std::optional(event->posF()))
+        return;
+    QMouseEvent move(QEvent::MouseMove, event->posF(), Qt::NoButton, Qt::NoButton,
+                     event->modifiers());
+    move.ignore();
+    QmlInputEvent::tell(this, &QmlMap::mousePositionChanged, move);
+}
+
+void QmlMap::hoverLeaveEvent(QHoverEvent*) {
+    m_hoverPosition.reset();
 }
 
 // This item keeps the focus: handing it to the view would take it away from here. What a focused
@@ -77,9 +68,7 @@ void QmlMap::connectNotify(const QMetaMethod& signal) {
     if (isMoveSignal(signal)) {
         qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal connect:" << signal.name();
         ++m_moveHandlers;
-        setAcceptHoverEvents(true);
-        if (m_view)
-            m_view->setAcceptHoverEvents(true);
+        setAcceptHoverEvents(true); // for good: a HoverHandler may need it, too
     } else if (isKeySignal(signal)) {
         qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal connect:" << signal.name();
         ++m_keyHandlers;
@@ -90,10 +79,8 @@ void QmlMap::connectNotify(const QMetaMethod& signal) {
 
 void QmlMap::disconnectNotify(const QMetaMethod& signal) {
     if (isMoveSignal(signal)) {
-        const bool wanted = --m_moveHandlers > 0;
-        if (m_view)
-            m_view->setAcceptHoverEvents(wanted);
-        qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal disconnect:" << signal.name() << wanted;
+        --m_moveHandlers;
+        qCDebug(QML_MAP) << Q_FUNC_INFO << "Signal disconnect:" << signal.name();
     } else if (isKeySignal(signal)) {
         const bool wanted = --m_keyHandlers > 0;
         setKeyboardEnabled(wanted);

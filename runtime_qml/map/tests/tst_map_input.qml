@@ -113,6 +113,38 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: hoveringItems
+
+        Row {
+            Rectangle { width: 40; height: 40; HoverHandler {} }
+            MouseArea { width: 40; height: 40; hoverEnabled: true }
+            Button { width: 40; height: 40; hoverEnabled: true }
+        }
+    }
+
+    Component {
+        id: hoveredMaps
+
+        Column {
+            property alias around: around.hovered
+            property alias within: within.hovered
+
+            Item {
+                width: 200
+                height: 40
+                HoverHandler { id: around }
+                Map { anchors.fill: parent; Loader { x: 40; sourceComponent: hoveringItems } }
+            }
+            Map {
+                width: 200
+                height: 40
+                HoverHandler { id: within }
+                Loader { x: 40; sourceComponent: hoveringItems }
+            }
+        }
+    }
+
     // An item in the map, of 40 pixels about the point where `drag` begins.
     Component {
         id: markedMap
@@ -404,6 +436,16 @@ MapTestCase {
         touch.release(0, map, 60, 50).commit()
         wait(50)
         compare(map.heard.filter(line => line.startsWith("move")), [30, 40, 50, 60].map(x => `move ${x} 50 1`))
+    }
+
+    function test_theMouseStaysOverAMapWhileOverItemsInIt() {
+        const maps = createTemporaryObject(hoveredMaps, test)
+        for (const y of [20, 60]) {
+            for (let x = 20; x < 200; x += 40) {
+                mouseMove(maps, x, y)
+                compare([maps.around, maps.within], [y === 20, y === 60], x)
+            }
+        }
     }
 
     function test_handlersInAMapSeeWhatTheMapActsOn() {

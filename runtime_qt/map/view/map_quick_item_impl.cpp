@@ -75,7 +75,6 @@ Map_quick_item_impl::Map_quick_item_impl(Map* map, QQuickItem* parent)
     : MapQuickItem(parent), map_(map) {
     setFlag(ItemHasContents);
     setAcceptedMouseButtons(Qt::AllButtons);
-    setAcceptHoverEvents(true);
     setAcceptTouchEvents(true);
 
     pulse_timer_.setInterval(pulse_ms);
@@ -178,7 +177,7 @@ void Map_quick_item_impl::wake_if_polled_() {
 bool Map_quick_item_impl::eventFilter(QObject* receiver, QEvent* event) {
     if (event->type() != QEvent::Timer || !dynamic_cast<Pulse_timer*>(receiver))
         wake_();
-    if (receiver == this && is_window_touched_ && is_hover(*event))
+    if (receiver == parentItem() && is_window_touched_ && is_hover(*event))
         return true; // with each frame Qt Quick makes the mouse hover where the finger is
     const bool is_double_click = event->type() == QEvent::MouseButtonDblClick;
     if (receiver != window() && !is_double_click)
