@@ -114,6 +114,10 @@ bool isModelRow(const QObject& object) {
     return qstrcmp(object.metaObject()->className(), "QObject") == 0;
 }
 
+bool isQtType(int type) {
+    return type < QMetaType::User || qstrcmp(QMetaType::typeName(type), "QGeoCoordinate") == 0;
+}
+
 class Converter {
 public:
     explicit Converter(PlainValue::Stays stays) : stays_(stays) {}
@@ -132,7 +136,7 @@ public:
             return ofObjects_(value.value<QQmlListReference>());
         if (QMetaType::typeFlags(type) & QMetaType::PointerToQObject)
             return ofObject_(value.value<QObject*>());
-        if (stays_ == PlainValue::Stays::QtTypes && type < QMetaType::User)
+        if (stays_ == PlainValue::Stays::QtTypes && isQtType(type))
             return value;
         return ofValue_(value);
     }

@@ -21,7 +21,7 @@ class PlainValue {
 public:
     enum class Stays : quint8 {
         Nothing,
-        QtTypes // those that Qt itself can write and read, such as points and bytes
+        QtTypes // those that Qt itself can write and read, such as bytes and coordinates
     };
 
     explicit PlainValue(const QVariant& given, Stays stays = Stays::Nothing);

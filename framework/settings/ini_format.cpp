@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QFile>
+#include <QGeoCoordinate>
 #include <QTemporaryDir>
 #include <QTextCodec>
 
@@ -158,6 +159,8 @@ bool writeCheckedIni(QIODevice& device, const QVariantMap& map) {
 
 // Qt's own format where there can be no other.
 QSettings::Format registerCheckedIni(const QString& extension, QSettings::Format usual) {
+    // Apps may have coordinates without Qt's module for them, which would do this.
+    qRegisterMetaTypeStreamOperators<QGeoCoordinate>("QGeoCoordinate");
     const QSettings::Format format =
         QFileInfo(otherWayToRoot).isDir()
             ? QSettings::registerFormat(extension, readCheckedIni, writeCheckedIni)

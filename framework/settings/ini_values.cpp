@@ -1,7 +1,6 @@
 #include "framework/settings/ini_values.h"
 
 #include <QDataStream>
-#include <QGeoCoordinate>
 #include <QJSEngine>
 #include <QPoint>
 #include <QRect>
@@ -112,11 +111,10 @@ bool isPlainType(quint32 type) {
            (type >= regularExpression && type <= jsonDocument) || type == null;
 }
 
-// Qt reads these types only once its modules have registered them.
-void registerNamedTypes() {
+// Qt reads what scripts leave only once there has been an engine.
+void registerScriptValues() {
     static const bool isDone = [] {
-        const QJSEngine engine; // registers QJSValue
-        qRegisterMetaTypeStreamOperators<QGeoCoordinate>("QGeoCoordinate");
+        const QJSEngine engine;
         return true;
     }();
     Q_UNUSED(isDone)
@@ -134,7 +132,7 @@ bool skipVariant(QDataStream& stream, int depth = 0);
 bool skipNamedValue(QDataStream& stream, int depth) {
     constexpr quint32 isNullOrUndefined = 3;
     constexpr int coordinateSize = 3 * sizeof(double);
-    registerNamedTypes();
+    registerScriptValues();
     QByteArray name;
     stream >> name;
     if (name == QByteArray("QGeoCoordinate\0", 15))

@@ -1,3 +1,4 @@
+import QtPositioning 5.15
 import QtQml 2.15
 import QtTest 1.15
 import Kartix.Velmora 1.0
@@ -75,6 +76,28 @@ TestCase {
         const second = places.createObject()
         gc()
         compare([second.home.x, second.home.y, second.gate.x, second.area.yMax], [5, 6, 7, 4])
+    }
+
+    Component {
+        id: harbour
+        Settings {
+            property variant home: QtPositioning.coordinate(1, 2)
+            property var berths: []
+            property int visits
+        }
+    }
+
+    function test_coordinatesComeBack() {
+        const first = harbour.createObject()
+        first.home = QtPositioning.coordinate(53.5, 13.2)
+        first.berths = [{ at: QtPositioning.coordinate(3, 4, 5) }]
+        const stored = []
+        first.valueChanged.connect(key => stored.push(key))
+        first.visits++
+        compare(stored, ["visits"])
+        const second = harbour.createObject()
+        compare(second.home, QtPositioning.coordinate(53.5, 13.2))
+        compare(second.berths[0].at.distanceTo(QtPositioning.coordinate(3, 4)), 0)
     }
 
     function test_blankAndDefaultValuesAreMissing() {
