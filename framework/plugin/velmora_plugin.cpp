@@ -26,6 +26,7 @@
 #include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
 #include "utility_qt/script_lists.h"
+#include "utility_qt/variant_objects.h"
 
 #include <QNetworkProxyFactory>
 
@@ -114,6 +115,7 @@ void VelmoraPlugin::initializeEngine(QQmlEngine* engine, const char* uri) {
     initializeNetwork();
     EngineSession::prepare(*engine);
     ScriptLists::protect(*engine);
+    VariantObjects::protect(*engine);
     ImageProvider::initialize(engine);
     PluginUtility::installTranslator(engine, "VelmoraPlugin", FRAMEWORK_PLUGIN());
     QQmlExtensionPlugin::initializeEngine(engine, uri);

@@ -6,6 +6,7 @@
 #include "utility_qt/engine_session.h"
 #include "utility_qt/plugin_utility.h"
 #include "utility_qt/script_lists.h"
+#include "utility_qt/variant_objects.h"
 
 void VelmoraRuntimePlugin::registerTypes(const char* uri) {
     qCDebug(QML_PLUGIN) << Q_FUNC_INFO << uri;
@@ -27,6 +28,7 @@ void VelmoraRuntimePlugin::initializeEngine(QQmlEngine* engine, const char* uri)
     PluginUtility::installTranslator(engine, "VelmoraRuntimePlugin", QML_PLUGIN());
     EngineSession::prepare(*engine);
     ScriptLists::protect(*engine);
+    VariantObjects::protect(*engine);
     QmlUtils::registerInternalTypes();
     QmlUtils::initializeImageProvider(engine);
     QQmlExtensionPlugin::initializeEngine(engine, uri);
