@@ -117,7 +117,7 @@ private:
     void fail_for_want_of_info_page_();
     Http_request token_request_();
     Job<> token_server();
-    Job<bool> is_token_of_user_();
+    Job<bool> may_be_token_of_user_();
     void store_token_(const QUrl& server);
     void store_sign_in_(const Identity_manager_impl::Origin& origin, const QUrl& server,
                         const std::function<void(Credential_values&)>& change);

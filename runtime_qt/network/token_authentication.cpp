@@ -368,13 +368,14 @@ Job<> Connect_message_sm::token_server() {
     token_.https_only = reply.value("ssl").toBool() || (portal_token_ && portal_token_->https_only);
     if (token_.value.isEmpty())
         fail_without_answer_("The token service's reply holds no token.");
-    if (portal_token_ && !is_at_portal_(message_.url) && co_await is_token_of_user_())
+    if (portal_token_ && !is_at_portal_(message_.url) && co_await may_be_token_of_user_())
         fail_({499, "Token required", "The portal has no token for this server."});
 }
 
 // A portal that ignores which server asks hands out a token of the user's own, with which that
-// server could act as the user. The portal itself takes such a token, and no server's.
-Job<bool> Connect_message_sm::is_token_of_user_() {
+// server could act as the user. The portal itself takes such a token, and no server's. So only its
+// refusal shows that it is none: a portal that is busy says nothing of that.
+Job<bool> Connect_message_sm::may_be_token_of_user_() {
     if (token_.value == portal_token_->value)
         co_return true;
     // The server chose both addresses, but only the token service's has been seen to work.
@@ -389,12 +390,16 @@ Job<bool> Connect_message_sm::is_token_of_user_() {
     request.redirects = Http_request::Redirects::home_only;
     request.is_light = true;
     const Reply_code code = co_await send_(request);
+    if (code == Reply_code::invalid_token || code == Reply_code::authentication_required)
+        co_return false;
     if (code == Reply_code::network_error || code == Reply_code::ssl_error)
         fail_();
     QVariantMap reply;
     if (!JSON_helper::load_JSON_utf8(reply, reply_bytes_))
         fail_without_answer_("The portal's answer is no JSON object.");
-    co_return reply.contains("username");
+    if (reply.contains("error"))
+        fail_();
+    co_return true;
 }
 
 // Keeps the token in the credentials, unless the user it is for has signed out meanwhile.

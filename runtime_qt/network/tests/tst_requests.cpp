@@ -790,6 +790,8 @@ private slots:
         const std::tuple<QByteArray, QByteArray, int> cases[] = {
             {"hush-portal", refusal, 499},
             {"hush-fresh", user, 499},
+            {"hush-fresh", R"({"error":{"code":503}})", 503},
+            {"hush-fresh", "{}", 499},
             {"hush-fresh", "<html>Gone</html>", QNetworkReply::UnknownContentError}};
         for (const auto& [token, owner, code] : cases) {
             SecuredServer stranger(ScriptedServer::Scheme::Https);
@@ -804,7 +806,7 @@ private slots:
             QCOMPARE(errorOf(ask(trap, ann.get())).code(), code);
             QVERIFY(!sawSecret(stranger.http));
         }
-        QCOMPARE(portal.http.requestCount("*?serverUrl=*"), 3);
+        QCOMPARE(portal.http.requestCount("*?serverUrl=*"), int(std::size(cases)));
     }
 
     void aServerNamesOnlyTokenServicesOfThePortal() {
