@@ -118,6 +118,7 @@ void QmlUserCredentials::setUserToken(const QString& token, const QString& refer
     } else {
         m_credentials->update([&](Credential_values& values) {
             values.token.clear();
+            values.given_token.clear();
             values.portal_token.clear();
             values.elsewhere.clear();
             values.referer = referer;

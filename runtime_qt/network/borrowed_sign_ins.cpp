@@ -144,11 +144,12 @@ Job<> Connect_message_sm::renew_portal_sign_in_() {
 }
 
 // Has the credentials of `entry` sign in again, in place of the message's. False if they can't, or
-// if the message has an account of its own.
+// if the message has an account or a token of its own.
 Job<bool> Connect_message_sm::renew_sign_in_(Renewing whose, Identity_manager_impl::Entry entry,
                                              QString url) {
     const Credential_values own = message_.credentials.values();
     if (!entry.credentials || own.has_account() || own.is_oauth() ||
+        Identity_manager_impl::names_another_user(own, entry.values()) ||
         std::ranges::count(renewed_, entry.credentials) > 0)
         co_return false;
     renewed_.push_back(entry.credentials);
@@ -263,11 +264,11 @@ bool Connect_message_sm::may_borrow_sign_in_() const {
     const Credential_values own = own_();
     const Credential_values cached = if_serves_(identities_().entry(resource_())).values();
     const bool is_usable = cached.has_valid_token() && !refused_tokens_.contains(cached.token) &&
-                           refused_tokens_.size() < max_refused_tokens &&
-                           !Identity_manager_impl::names_another_user(own, cached);
+                           refused_tokens_.size() < max_refused_tokens;
     // An account gets itself a token once the request begins anew.
     const bool is_account = cached.token.isEmpty() && cached.has_account() && !own.has_account();
-    return is_usable || is_account || !portal_credential_().values().valid_portal_token().isEmpty();
+    return ((is_usable || is_account) && !Identity_manager_impl::names_another_user(own, cached)) ||
+           !portal_credential_().values().valid_portal_token().isEmpty();
 }
 
 } // namespace VorlRuntimeQt

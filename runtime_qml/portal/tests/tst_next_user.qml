@@ -113,6 +113,20 @@ TestCase {
         compare([portal.greeting, portal.credentials.password], ["Hello ", ""])
     }
 
+    function test_aTokenOfHisOwnSignsInNobodyElse() {
+        const anns = createTemporaryObject(portals, test)
+        signIn(anns, "ann")
+        const bobs = createTemporaryObject(portals, test, { token: "bob" })
+        bobs.signIn()
+        tryVerify(() => bobs.user.username)
+        compare([bobs.user.username, bobs.token, anns.user.username], ["bob", "bob", "ann"])
+        bobs.signOut()
+        anns.signOut()
+        anns.token = "bob"
+        anns.signIn()
+        tryVerify(() => anns.user.username === "bob")
+    }
+
     function test_theNextUserReplacesASignInUnderWay_data() {
         return [{ tag: "/sharing/rest", reply: { currentVersion: "10.3" } },
                 { tag: "/sharing/generateToken?username=ann", reply: { token: "ann", expires: Date.now() + 3600000 } },

@@ -482,8 +482,12 @@ ServiceError Identity_manager_impl::error_of_ended_request() {
 
 bool Identity_manager_impl::names_another_user(const Credential_values& own,
                                                const Credential_values& cached) {
-    return own.has_account() && !own.is_oauth() && own.username != cached.username &&
-           own.token != cached.token;
+    if (own.is_oauth() || (!own.token.isEmpty() && own.token == cached.token))
+        return false;
+    if (own.has_account())
+        return own.username != cached.username || own.password != cached.password;
+    return !own.given_token.isEmpty() && own.given_token != cached.given_token &&
+           own.given_token != cached.token && own.given_token != cached.portal_token;
 }
 
 void Identity_manager_impl::note_lack(const Shared_credentials& credentials,

@@ -113,7 +113,8 @@ public:
     // What a request or an operation fails with that was under way for somebody who has left.
     static ServiceError error_of_ended_request();
 
-    // Whoever gives an account acts with its rights, not with those of whoever signed in before.
+    // Whoever gives an account or a token acts with its rights, not with those of whoever signed in
+    // before. With another password or token he is somebody else until a server says otherwise.
     static bool names_another_user(const Credential_values& own, const Credential_values& cached);
 
     // A request for `resource` has failed, as nobody was signed in with rights to it, or only with

@@ -87,7 +87,7 @@ bool Credential_values::is_equivalent(const Credential_values& other) const {
 }
 
 void Credential_values::forget_sign_in() {
-    token = portal_token = borrowed_token = QString();
+    token = portal_token = borrowed_token = given_token = QString();
     token_expiry = portal_token_expiry = QDateTime();
     oauth_code = refresh_token = device_id = sharing_url = QString();
     elsewhere.clear();
@@ -143,6 +143,7 @@ void User_credentials_impl::set_user_account(const QString& username, const QStr
         }
         values.username = username;
         values.password = password;
+        values.given_token.clear();
         return true;
     });
     if (stored)
@@ -172,6 +173,8 @@ void User_credentials_impl::set_user_token(const QString& token, const QString& 
                 values.elsewhere.clear();
             }
             values.site = site_of(server);
+            if (server.isEmpty() && !values.is_oauth())
+                values.given_token = token;
         }
         values.token = token;
         values.referer = referer;

@@ -36,6 +36,9 @@ struct Credential_values : Server_sign_in {
     // given: that goes to every server at which it uses the credentials.
     QString site;
     QString given_token_service;
+    // That the application has given in place of an account. It tells whose credentials these are,
+    // also once no server takes it any more.
+    QString given_token;
     // The server whose question the account answers, and the portal that has taken it for that: it
     // goes to no other. Empty for an account that the application has given unasked.
     QStringList asked_sites;

@@ -412,6 +412,47 @@ private slots:
         QCOMPARE(server.signIns(), 4); // one of Ann's, and Bob's three
     }
 
+    void whoeverGivesATokenOrAPasswordActsAsNobodyElse() {
+        SecuredServer server;
+        server.http.answerWith("/site/rest/services/*", [&](const HttpRequest& request) {
+            const QString token = request.parameter("token");
+            if (token == "hush-bob")
+                return jsonReply(R"({"name":"Roads of Bob"})");
+            return token == server.token() ? jsonReply(R"({"name":"Roads of Ann"})")
+                                           : errorReply(token.isEmpty() ? 499 : 498);
+        });
+        const auto seenBy = [&](UserCredentials& user) {
+            const QByteArray name = ask(server.service(), &user).response;
+            return name.contains("Bob") ? "Bob" : name.contains("Ann") ? "Ann" : "nobody";
+        };
+        UserCredentials bob, former, guesser, annsOther;
+        bob.setUserToken("hush-bob", "app");
+        former.setUserToken("hush-expired", "app");
+        guesser.setUserAccount("ann", "guess");
+        annsOther.setUserAccount("ann", rightPassword);
+        const std::pair<UserCredentials*, const char*> users[] = {
+            {ann.get(), "Ann"},  {&former, "nobody"}, {&former, "nobody"}, {&guesser, "nobody"},
+            {&annsOther, "Ann"}, {&bob, "Bob"},       {&bob, "Bob"},       {ann.get(), "Ann"}};
+        for (const auto& [user, name] : users)
+            QCOMPARE(seenBy(*user), name);
+        QCOMPARE(bob.token(), "hush-bob");
+        IdentityManager::removeAllCredentials();
+        QCOMPARE(seenBy(bob), "Bob");
+
+        // Nor does he have Ann's sign-in renewed, or go on with it once he was asked in vain.
+        QCOMPARE(seenBy(*ann), "Ann");
+        server.expireToken();
+        QCOMPARE(seenBy(former), "nobody");
+        QCOMPARE(seenBy(*ann), "Ann");
+        IdentityManager::setChallengeTimeoutSeconds(0);
+        std::optional<Questions> questions(Questions::ignore);
+        for (int time = 0; time < 2; ++time)
+            QCOMPARE(seenBy(former), "nobody");
+        IdentityManager::setChallengeTimeoutSeconds(20);
+        questions.emplace(Questions::enterRightAccount);
+        QCOMPARE(seenBy(former), "Ann");
+    }
+
     void usesATokenThatTheApplicationGave() {
         SecuredServer server;
         UserCredentials given;

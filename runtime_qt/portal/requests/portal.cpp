@@ -18,12 +18,12 @@ bool is_on_this_machine(const QUrl& url) {
     return url.host() == "localhost" || QHostAddress(url.host()).isLoopback();
 }
 
-// Another's sign-in serves only those who have named no account, or the same.
+// Another's sign-in serves only those who have given no account and no token, or the same account.
 bool may_stand_for(const Credential_values& cached, const Credential_values& own) {
     if (own.is_oauth())
         return cached.oauth_client_info == own.oauth_client_info;
     if (own.username.isEmpty() && own.password.isEmpty())
-        return own.token.isEmpty();
+        return own.token.isEmpty() && own.given_token.isEmpty();
     return cached.username == own.username && cached.password == own.password;
 }
 
@@ -254,7 +254,7 @@ Job<> Portal::authorize_(bool may_use_cache) {
     if (is_unasked_)
         throw Job_failure(Portal_error::empty_credentials());
 
-    const Credential_values values = own_();
+    const Credential_values values = account_();
     if (values.is_oauth()) {
         co_await steps_->oauth_token.generate_oauth_token(credentials);
         new_token_ = steps_->oauth_token.access_token();
@@ -276,7 +276,7 @@ Job<bool> Portal::take_cached_credential_(QString owning_system) {
     Identity_manager_impl& identities = *Identity_manager_impl::instance_impl();
     Identity_manager_impl::Entry entry = identities.entry(owning_system);
     const Credential_values cached = entry.values();
-    const Credential_values own = own_();
+    const Credential_values own = account_();
     if (cached.valid_portal_token().isEmpty()) {
         identities.remove_stale_credential(owning_system, cached.token);
         entry = identities.renewable_entry(owning_system);
