@@ -1539,6 +1539,28 @@ TestCase {
         }
     }
 
+    function test_nothingOfAnOpenPlaceLooksLikeAPartOfWhatIsFound() {
+        for (const [size, isCovered] of [[{ width: 1000, height: 700 }, true], [{ width: 360, height: 640 }, false]]) {
+            start(size)
+            stand("33.50")
+            type("search", "Jahnstr 7")
+            tryVerify(() => (texts("candidate")[0] || "").startsWith("Jahnstraße 7,"), patience)
+            keyClick(Qt.Key_Return)
+            tryVerify(() => !!app.sheet && shown("route")[0].enabled, patience)
+            const [sheet, button] = [app.sheet, shown("route")[0]]
+            let ways = 0
+            button.clicked.connect(() => ++ways)
+            type("search", "Schwanenteich")
+            tryVerify(() => (texts("candidate")[0] || "").startsWith("Schwanenteich"), patience)
+            compare(sheet.opacity, isCovered ? 0 : 1)
+            rest(button)
+            mouseClick(button)
+            compare(ways, isCovered ? 0 : 1)
+            compare(app.sheet, sheet)
+            tryCompare(sheet, "opacity", 1)
+        }
+    }
+
     function test_aPlaceThatIsFoundByItsKindLacksNothing() {
         start({ width: 1000, height: 700 })
         const bar = findChild(app, "search").parent.parent
@@ -1585,6 +1607,8 @@ TestCase {
         for (const [typed, first, lack] of [["Hochstr. 7", "An der Hochstraße,", "The house number was not found."],
                                             ["Hochstr. 7 HH", "An der Hochstraße,", "The house number was not found."],
                                             ["Burgstr. 7", "Burgstraße,", "The house number was not found."],
+                                            ["Woldegker Str 27 Oststadt", "Woldegker Straße 27,", "Not found here: Oststadt"],
+                                            ["Demminer Str 60 Datzeberg", "Demminer Straße,", "The house number was not found."],
                                             ["Heinestr. 7", "Heinrich-Heine-Straße 7,", ""],
                                             ["Talstr. 7", "Aalstraße 7,", "Not found here: Talstr."],
                                             ["7. Ringstr. 5", "1.Ringstraße 5,", "Not found here: 7. Ringstr."],

@@ -102,13 +102,18 @@ Card {
     }
 
     // The best places, and all that are like one of these. Those follow each other, the nearest first, and the rest
-    // stays as the locator ranks it, but for names with a slip behind the very one that was typed.
+    // stays as the locator ranks it, but for names with a slip behind the very one that was typed. A house with the typed
+    // number comes right before its street, which may be ranked higher for a part of the town through which it leads.
     function inOrder(results) {
         const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
         const likenesses = results.map(result => likenessOf(result, results, typed))
         const areOutdone = outdone(results)
+        const ranks = results.map((_, index) => likenesses.indexOf(likenesses[index]) + areOutdone[index] * results.length)
+        const houses = housesIn(address)
+        const streetRanks = result => ranks.filter((_, index) => (
+            results[index].attributes.Type === "street" && areInOneStreet(results[index], result)))
         const all = results.map((result, index) => ({
-            result, rank: likenesses.indexOf(likenesses[index]) + areOutdone[index] * results.length,
+            result, rank: hasOneOf(houses, result) ? Math.min(ranks[index], ...streetRanks(result).map(rank => rank - 0.5)) : ranks[index],
             distance: distanceTo(result) + (fits(result) ? 100 * (100 - result.score) : 0)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
@@ -278,13 +283,21 @@ Card {
             (!!Street || Type === "street") && decisive.some((decides, index) => decides && !areSpelt[number][index])))
     }
 
+    function areInOneStreet({ attributes: one }, { attributes: other }) {
+        return (one.Street || one.Name) === (other.Street || other.Name) && one.City === other.City
+    }
+
+    // Whether a result has one of these house numbers, if only among others, as in "37-43".
+    function hasOneOf(houses, { attributes: { House } }) {
+        const [first, last] = housesIn(House)
+        return houses.some(house => (
+            house === first || house === last || parseInt(first) < parseInt(house) && parseInt(house) < parseInt(last)))
+    }
+
     // Whether a house number was typed that was not found in the candidate's street. There may be one in another town.
-    function lacksHouse({ attributes: { Street, Name, City, Type, House } }) {
-        const isAt = (house, [first, last]) => ( // which may be one of several numbers, as in "37-43"
-            house === first || house === last || parseInt(first) < parseInt(house) && parseInt(house) < parseInt(last))
-        const isFound = candidates.some(({ attributes: other }) => (
-            (other.Street || other.Name) === (Street || Name) && other.City === City &&
-            typedHouses.some(house => isAt(house, housesIn(other.House)))))
+    function lacksHouse(candidate) {
+        const { Type, House } = candidate.attributes
+        const isFound = candidates.some(other => areInOneStreet(other, candidate) && hasOneOf(typedHouses, other))
         const mayHaveHouses = !!House || ["street", "square", "parking"].includes(Type) // the car park on a square
         return mayHaveHouses && typedHouses.length > 0 && !isFound
     }

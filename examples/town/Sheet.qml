@@ -37,6 +37,7 @@ Card {
           : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? narrowHeight : app.height - upperEdge - 12)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
+    opacity: app.isSheetCovered ? 0 : 1
     activeFocusOnTab: true // from here, Tab goes through its own items
     border.color: activeFocus ? Colors.accent : "#30000000"
     Keys.onUpPressed: scrollTo(flickable.contentY - 60)

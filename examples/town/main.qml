@@ -23,6 +23,9 @@ App {
     // The sheet that is open, if any.
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
+    // Whether what the search lists lies over a part of it. The rest would seem to belong to the list.
+    readonly property bool isSheetCovered: !!sheet && !!search.focused && search.y + search.height > sheet.y &&
+        search.x < sheet.x + sheet.width
     readonly property LocalLocator locator: search.locator
 
     Keys.onEscapePressed: {
@@ -384,6 +387,13 @@ App {
         }
     }
 
+    MouseArea { // a tap beside the list only brings the sheet back
+        objectName: "cover"
+        anchors.fill: app.sheet
+        visible: app.isSheetCovered
+        onClicked: app.takeFocus()
+        onWheel: wheel.accepted = true
+    }
     SearchBar {
         id: search
         x: map.x + 12
