@@ -189,6 +189,8 @@ TestCase {
             mouseRelease(map)
         }
         for (const [x, y, press, address] of [[1475315, 7086934, () => mouseClick(map), "Jahnstraße 7"],
+                                              [1476398, 7086747, hold, "Turmstraße 9"], // which shares a building
+                                              [1476443, 7086878, hold, "Badstüberstraße 14"], // with this
                                               [1475545, 7085988, hold, "Near Lessingstraße 10"]]) {
             app.sheet = null
             map.zoomToResolution(0.5, { x, y, spatialReference: { wkid: 102100 } })

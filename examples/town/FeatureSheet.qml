@@ -30,7 +30,8 @@ Sheet {
     signal failed(string message)
     signal wayWanted()
 
-    function show(layer, id) {
+    // A building can have many doors, so its place is the spot where somebody has tapped it, if that is known.
+    function show(layer, id, spot = null) {
         const table = layer.featureTable
         unselect()
         number = count = 1
@@ -39,6 +40,7 @@ Sheet {
         featureLayer.selectFeature(id)
         attachments.model = null
         feature = table.feature(id)
+        place = layer.geometryType === Enums.GeometryTypePolygon && spot || (shape ? shape.queryEnvelope().center : null)
         attachments.model = table.hasAttachments ? feature.attachmentModel : null
         name = nameIn(table)
         const [type, kind] = [table.typeIdField, "Kind"].map(field => textOf(table, table.field(field)))
@@ -102,7 +104,6 @@ Sheet {
     }
 
     shape: feature ? feature.geometry : null
-    place: shape ? shape.queryEnvelope().center : null
     onVisibleChanged: if (!visible) unselect()
     onTeamTableChanged: listed = null
 

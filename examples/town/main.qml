@@ -70,12 +70,12 @@ App {
     }
 
     // Where there is nothing, a place that somebody has looked for with the magnifier is meant itself.
-    function inspect(hit, place) {
+    function inspect(hit, place, isMeant = false) {
         if (hit) {
-            showFeature(hit.layer, hit.id)
+            showFeature(hit.layer, hit.id, place)
             featureSheet.number = hit.number
             featureSheet.count = hit.count
-        } else if (place) {
+        } else if (isMeant) {
             placeSheet.show(place.toDecimalDegrees(5), place)
             sheet = placeSheet
         } else
@@ -88,8 +88,8 @@ App {
         sheet = observationSheet
     }
 
-    function showFeature(layer, id) {
-        featureSheet.show(layer, id)
+    function showFeature(layer, id, spot) {
+        featureSheet.show(layer, id, spot)
         featureSheet.isObservation = [map.observations, team.table].includes(layer.featureTable)
         sheet = featureSheet
     }
@@ -192,7 +192,7 @@ App {
                 if (y < 0 || buttons.childAt(x - map.x - buttons.x, y - buttons.y) || search.contains(app.mapToItem(search, x, y)))
                     map.keepInView()
             } else
-                app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null), isHeld && mouse.mapPoint)
+                app.inspect(map.featureAt(mouse.x, mouse.y, featureSheet.visible ? featureSheet : null), mouse.mapPoint, isHeld)
         }
         // The arrows move the pin while there is one to place.
         Keys.onPressed: {
