@@ -1566,7 +1566,8 @@ TestCase {
     function test_aPlaceThatIsFoundByItsKindLacksNothing() {
         start({ width: 1000, height: 700 })
         const bar = findChild(app, "search").parent.parent
-        for (const [typed, isLacking] of [["Zahnarzt Neubrandenburg", false], ["gas station", false], ["Kino Burg Stargard", true]]) {
+        for (const [typed, isLacking] of [["Zahnarzt Neubrandenburg", false], ["gas station", false], ["nearest pharmacy", false],
+                                           ["Apotheke in der Nähe", false], ["Kita in der Südstadt", false], ["Kino Burg Stargard", true]]) {
             click("search")
             findChild(app, "search").text = typed
             findChild(app, "search").textEdited()

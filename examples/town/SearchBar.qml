@@ -20,6 +20,7 @@ Card {
     // How far down the candidates may reach.
     property real room: 600
     property var candidates: []
+    property string askedText: "" // what was typed when the locator was asked last
     property string answeredText: "" // what the candidates were found for, while more is typed
     property string address: "" // what of that leads to the house's door
     // The tables of observations.
@@ -58,7 +59,8 @@ Card {
             finder.find(typed(), mostNotes + 1)
         if (locator.findStatus === Enums.FindStatusInProgress)
             return
-        parameters.text = field.text
+        askedText = field.text
+        parameters.text = Spelling.withoutNearness(field.text)
         parameters.outSR = spatialReference
         if (typed() === "")
             show([], false)
@@ -77,7 +79,7 @@ Card {
         startsInMiddle = !time
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
-        answeredText = parameters.text
+        answeredText = askedText
         typedHouses = housesIn(address).filter(house => !housesIn(known.join()).includes(house))
         fillList()
         hasFoundNothing = false
@@ -213,7 +215,7 @@ Card {
     function accept() {
         if (list.currentIndex >= 0)
             take(rows[list.currentIndex])
-        else if (locator.findStatus === Enums.FindStatusInProgress || parameters.text !== field.text)
+        else if (locator.findStatus === Enums.FindStatusInProgress || askedText !== field.text)
             early = {}
         else if (rows.length > 0)
             choose(rows[0])
@@ -337,7 +339,7 @@ Card {
                 return
             if (findStatus === Enums.FindStatusErrored)
                 console.warn("The search failed:", findError.message)
-            if (parameters.text !== field.text)
+            if (askedText !== field.text)
                 Qt.callLater(bar.search)
             else
                 bar.show(findStatus === Enums.FindStatusCompleted ? Array.from(findResults) : [], true)

@@ -112,6 +112,16 @@ function beginningOf(text, length) {
     return isWhole ? text : text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + "…"
 }
 
+// A question for the nearest of a kind, or for those in a part of the town, as the locator knows it: "pharmacy" for
+// "nearest pharmacy" and "Apotheke in der Nähe", and "Kita Südstadt" for "Kita in der Südstadt". An address stays as it is.
+function withoutNearness(text) {
+    if (/\d/.test(text))
+        return text
+    return text.replace(/^(\s*)(the\s+)?(n(ä|ae)chst(gelegen)?e[nrs]?|nearest|closest)\s+(?=\S)/i, "$1")
+        .replace(/(\S)\s+(in\s+(der|meiner)\s+n(ä|ae)he|nearby|near\s+(me|here))\s*$/i, "$1")
+        .replace(/([^\s,;.])\s+(in|auf|on)\s+(de[mnr]|the)\s+(?=\S)/i, "$1 ")
+}
+
 // With the digits from 0 to 9, whichever were typed.
 function withPlainDigits(text) {
     return text.normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15)
