@@ -857,6 +857,21 @@ TestCase {
         compare(display.mode, Enums.AutoPanModeNavigation)
     }
 
+    function test_anObservationCanBelongToAnAddress() {
+        start({ width: 360, height: 640 })
+        tryVerify(() => map.hasPosition, patience)
+        for (const [address, name] of [["Jahnstr 7", "Jahnstraße 7"], ["Lessingstr 10", "Lessingstraße 10"]]) {
+            lookUp(address, name + ",")
+            const { place } = app.sheet
+            click("observeHere") // which also moves the pin of the one that has been begun
+            verify(app.isObserving)
+            verify(app.sheet.place.distance(place) < 1)
+            tryVerify(() => texts("street")[0] === name, patience)
+            type("note", "x")
+        }
+        compare(texts("note"), ["xx"])
+    }
+
     function test_directionsStayUntilOneEndsThem() {
         const size = { width: 1000, height: 700 }
         start(size)

@@ -23,6 +23,8 @@ Sheet {
         ? qsTr("Directions need your position, which is not known yet.")
         : qsTr("Directions need your position, which is switched off. Tap the circle on the map.")
 
+    signal observationWanted()
+
     function show(name, point, reason = "") {
         const goal = router.destination
         title = name
@@ -72,6 +74,12 @@ Sheet {
             highlighted: true
             text: sheet.steps.length === 0 ? qsTr("Directions") : qsTr("New route")
             onClicked: sheet.findWay()
+        }
+        TextButton {
+            objectName: "observeHere"
+            visible: !sheet.isDestination
+            text: qsTr("Observation here")
+            onClicked: sheet.observationWanted()
         }
         Note {
             objectName: "remaining"

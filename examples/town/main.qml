@@ -82,9 +82,12 @@ App {
             sheet = null
     }
 
-    function observe() {
+    // An observation belongs where one stands, unless it is said to be elsewhere.
+    function observe(elsewhere = null) {
         const { place, time, doubt } = map.currentPlace()
         observationSheet.begin(place, time, doubt)
+        if (elsewhere)
+            observationSheet.place = elsewhere
         sheet = observationSheet
     }
 
@@ -320,7 +323,13 @@ App {
         }
     }
 
-    PlaceSheet { id: placeSheet; app: app; map: map; router: router }
+    PlaceSheet {
+        id: placeSheet
+        app: app
+        map: map
+        router: router
+        onObservationWanted: app.observe(place)
+    }
     FeatureSheet {
         id: featureSheet
         app: app

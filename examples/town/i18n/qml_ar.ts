@@ -44,6 +44,7 @@
 <context>
     <name>PlaceSheet</name>
     <message><source>Directions</source><translation>الاتجاهات</translation></message>
+    <message><source>Observation here</source><translation>ملاحظة هنا</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 دقيقة بالسيارة · %2</translation></message>
     <message><source>Directions need your position, which is not known yet.</source><translation>تحتاج الاتجاهات إلى موقعك، وهو غير معروف بعد.</translation></message>
     <message><source>Directions need your position, which is switched off. Tap the circle on the map.</source><translation>تحتاج الاتجاهات إلى موقعك، وهو متوقف. انقر على الدائرة على الخريطة.</translation></message>

@@ -44,6 +44,7 @@
 <context>
     <name>PlaceSheet</name>
     <message><source>Directions</source><translation>Route</translation></message>
+    <message><source>Observation here</source><translation>Beobachtung hier</translation></message>
     <message><source>%1 min by car · %2</source><translation>%1 min mit dem Auto · %2</translation></message>
     <message><source>Directions need your position, which is not known yet.</source><translation>Die Route braucht Ihre Position, und die ist noch nicht bekannt.</translation></message>
     <message><source>Directions need your position, which is switched off. Tap the circle on the map.</source><translation>Die Route braucht Ihre Position, und die ist ausgeschaltet. Tippen Sie auf den Kreis auf der Karte.</translation></message>

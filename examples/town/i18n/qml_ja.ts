@@ -44,6 +44,7 @@
 <context>
     <name>PlaceSheet</name>
     <message><source>Directions</source><translation>ルート</translation></message>
+    <message><source>Observation here</source><translation>ここに観察記録</translation></message>
     <message><source>%1 min by car · %2</source><translation>車で %1 分 · %2</translation></message>
     <message><source>Directions need your position, which is not known yet.</source><translation>ルートには現在地が必要ですが、現在地はまだ不明です。</translation></message>
     <message><source>Directions need your position, which is switched off. Tap the circle on the map.</source><translation>ルートには現在地が必要ですが、現在地はオフです。地図上の丸いボタンをタップしてください。</translation></message>
