@@ -1635,6 +1635,7 @@ TestCase {
                                             ["7 Ringstr. 5", "1.Ringstraße 5,", "Not found here: 7. Ringstr."],
                                             ["1.Ringstr 5, 2. OG", "1.Ringstraße 5,", ""],
                                             ["1. Werderstr. 1a", "1.Werderstraße,", "The house number was not found."],
+                                            ["Katarinen Strasse 8", "Katharinenstraße 8,", ""],
                                             ["Voss Str 7 a", "Voßstraße 7a,", ""]]) {
             click("search")
             findChild(app, "search").text = typed

@@ -270,7 +270,7 @@ Card {
         const isInArea = word => area.includes(word.replace(/^\d+/, "")) || ( // "Neue" is no town, and "Kl." is short for "Klein"
             word.length > 3 ? Spelling.isLike(word, area) : word.length < 3 && area.some(name => name.startsWith(word)))
         const isOther = ({ word }, index) => !Spelling.isAside(word) && !isNumber(word) && !isSpelt[index] && !isInArea(word) &&
-            (isStreet || word !== "strase" && !Spelling.isLike(word, names))
+            !(word === "strase" && (!isStreet || names.join("").includes(word))) && (isStreet || !Spelling.isLike(word, names))
         const others = typed.filter(isOther).map(({ part }) => part)
         return others.filter((part, index) => others.indexOf(part) === index)
     }
