@@ -27,10 +27,11 @@ constexpr double c_same_door_reach = 100;
 constexpr double c_same_place_reach = 300; // for places of one name
 constexpr double c_zone_reach = 3000;
 
-// These tags make a named element a place, and give its type.
-constexpr std::string_view c_place_keys[] = {"place",   "amenity",  "shop",    "tourism",
-                                             "leisure", "historic", "railway", "office",
-                                             "natural", "aeroway",  "building"};
+// These tags make a named element a place, and give its type. Of the uses of land, only those count
+// that are kinds of places, such as cemeteries.
+constexpr std::string_view c_place_keys[] = {"place",   "amenity",  "shop",     "tourism",
+                                             "leisure", "historic", "railway",  "office",
+                                             "natural", "aeroway",  "building", "landuse"};
 
 // The types of those that are settlements or parts of one.
 constexpr std::string_view c_settlements[] = {"city",    "town",   "suburb",       "quarter",
@@ -121,7 +122,8 @@ void add_element(Gazetteer& gazetteer, Possible_parts& parts, const Osm::Tags& t
         text_of(tags, tags.has("addr:street") ? "addr:street" : "addr:place");
     const auto key =
         std::ranges::find_if(c_place_keys, [&](std::string_view key) { return tags.has(key); });
-    const bool is_place = key != std::end(c_place_keys);
+    const bool is_place = key != std::end(c_place_keys) &&
+                          (*key != "landuse" || find_kind(std::string(tags.get(*key))));
     if (!street.empty())
         for (const std::string& house : houses_of(tags))
             gazetteer.addresses.push_back({.street = street,

@@ -347,6 +347,7 @@ TEST(Town, places_are_found_by_what_they_are) {
                                       {"school", "Albert-Einstein-Gymnasium"},
                                       {"museum", "Treptower-Tor-Turm"},
                                       {"museu", "Treptower-Tor-Turm"},
+                                      {"cemetery", "Neuer Friedhof"},
                                       {"Klinik", "Dr.-Bonhoeffer-Klinikum"},
                                       {"Polizei", "Bundespolizei"},
                                       {"police", "Polizei"}, // which has no name
