@@ -990,9 +990,11 @@ TestCase {
         keyClick(Qt.Key_Tab)
         wait(0)
         start(size)
+        compare(app.sheet.seen, Number(new Date(2026, 1, 3, 4, 5)))
+        shown("seen")[0].text = "17:08"
         shown("seen")[0].forceActiveFocus()
         keyClick(Qt.Key_Return)
-        compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 4, 5)))
+        compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 17, 8)))
     }
 
     function test_whatIsOpenedStaysOnTheMap_data() {

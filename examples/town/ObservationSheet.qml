@@ -638,7 +638,8 @@ Sheet {
                 text = known = sheet.seen ? new Date(sheet.seen).toLocaleString(Qt.locale(), format) : ""
             }
 
-            // People leave out zeros, the century and marks of direction, and Qt reads no digits but 0 to 9.
+            // People leave out zeros, the century and marks of direction, and Qt reads no digits but 0 to 9. An hour alone
+            // is one of the day that was shown.
             function read() {
                 const zero = Qt.locale().zeroDigit.charCodeAt(0)
                 const digitOf = character => character.charCodeAt(0) - zero
@@ -646,6 +647,9 @@ Sheet {
                 const withoutMarks = text => text.replace(/[\u200e\u200f\u061c]/g, "")
                 const loose = withoutMarks(format).replace(/\b(dd|MM|HH)\b/g, part => part[0])
                 const timeIn = format => Date.fromLocaleString(Qt.locale(), withoutMarks(plain), format)
+                const hour = timeIn("H:mm")
+                if (Number(hour))
+                    return new Date(sheet.seen || Date.now()).setHours(hour.getHours(), hour.getMinutes(), 0, 0)
                 const recent = timeIn(loose.replace("yyyy", "yy")) // which Qt takes for a year of the last century
                 return Number(timeIn(loose)) || recent.setFullYear(recent.getFullYear() + 100)
             }
