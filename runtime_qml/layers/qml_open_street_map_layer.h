@@ -30,7 +30,8 @@ public:
         : QmlTiledMapServiceLayer(layer, parent) {}
 
     // Each is the folder of its tiles, as in "https://tiles.example.org/streets", or says where the
-    // zoom level, the column and the row go: "https://example.org/{z}/{x}/{y}.png?apikey=…".
+    // zoom level, the column and the row go: "https://example.org/{z}/{x}/{y}.png?apikey=…". It may
+    // begin with "file:".
     QStringList tileServerUrls() const { return rtStreetLayer()->tileServerUrls(); }
     void setTileServerUrls(const QStringList& urls);
     // Whom the tiles belong to, for the application to show.
