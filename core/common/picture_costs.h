@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <sstream>
+#include <string>
 #include <string_view>
 
 // What a picture's bytes cost its decoder beyond its pixels. Decoders unpack each of a PNG's texts
@@ -85,14 +87,31 @@ inline bool has_excessive_scans(std::string_view bytes) {
     return false;
 }
 
-// Whether it is a PNG, an icon or a JPEG that no camera or program makes.
+// An X bitmap is the text of a C program. Qt draws all of it to find out whether it is one, even if
+// there are numbers for few of its pixels.
+inline bool lacks_pixels_of_its_bitmap(std::string_view bytes) {
+    constexpr std::size_t longest_comment = 4096;
+    const std::string_view head = bytes.substr(0, 2 * longest_comment);
+    const auto definitions = head.starts_with('#') ? 0 : head.find("\n#");
+    if (definitions > longest_comment)
+        return false;
+    std::istringstream text{std::string(head.substr(definitions))};
+    std::string define, name;
+    std::int64_t width = 0, height = 0;
+    text >> define >> name >> width >> define >> name >> height;
+    constexpr std::int64_t length_of_number = 4; // which stands for eight pixels
+    return text && define == "#define" && width > 0 && height > 0 &&
+           (width + 7) / 8 * length_of_number > std::int64_t(bytes.size()) / height;
+}
+
+// Whether it is a PNG, an icon, a JPEG or an X bitmap that no camera or program makes.
 inline bool are_excessive(std::string_view bytes) {
     using namespace std::string_view_literals;
     if (bytes.starts_with("\xFF\xD8"))
         return has_excessive_scans(bytes);
     const bool may_hold_png = bytes.starts_with("\x89PNG") || bytes.starts_with("\0\0\1\0"sv) ||
                               bytes.starts_with("\0\0\2\0"sv);
-    return may_hold_png && has_excessive_texts(bytes);
+    return may_hold_png ? has_excessive_texts(bytes) : lacks_pixels_of_its_bitmap(bytes);
 }
 
 // How many pixels Qt makes of a GIF, whose frames can be smaller than its screen. Qt tells only the

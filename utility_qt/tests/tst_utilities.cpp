@@ -275,6 +275,14 @@ private slots:
              {withTexts(20, plain, 1'000'000), withTexts(20, wide, 1'000'000), withScans(200),
               dotOnScreen("\1\x40\1\x40")})
             QVERIFY(PictureUtility::read(hostile).isNull());
+
+        const auto bitmap = [](const char* size) {
+            return "/* Dots */\n#define x_width " + QByteArray(size) + "\n#define x_height " +
+                   size +
+                   "\nstatic char x_bits[] = {\n0x01, 0x02, 0x04, 0x08, 0x10, 0x20, 0x40, 0x80};\n";
+        };
+        QCOMPARE(PictureUtility::read(bitmap("8")).size(), QSize(8, 8));
+        QVERIFY(PictureUtility::isDangerous(bitmap("32767")));
     }
 
     void showsNoSvgThatTakesTooMuch() {
