@@ -1,7 +1,6 @@
 #include "utility_qt/network_retry.h"
 
 #include "utility_qt/network_watch.h"
-#include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/server_reach.h"
 
@@ -9,7 +8,6 @@
 #include <array>
 #include <atomic>
 #include <chrono>
-#include <utility>
 
 namespace {
 
@@ -19,7 +17,6 @@ constexpr std::array pauses{5000ms, 15000ms, 30000ms};
 // An attempt that ended in a time-out has been a pause itself.
 constexpr auto leastPause = 1000ms;
 constexpr auto longSilence = 10000ms;
-constexpr auto timeOfLookup = 1000ms;
 
 // Tests of a plugin set the pauses in the environment.
 std::chrono::milliseconds pauseOfTest() {
@@ -36,10 +33,16 @@ std::chrono::milliseconds nextTurn() {
 } // namespace
 
 NetworkRetry::NetworkRetry(QObject* parent)
-    : QObject(parent), m_turn(nextTurn()), m_pause(this), m_silence(this) {
+    : QObject(parent), m_turn(nextTurn()), m_pause(this), m_lookup(this), m_silence(this) {
     m_pause.setSingleShot(true);
     m_silence.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &NetworkRetry::askAnew);
+    connect(&m_lookup, &HostLookup::done, this, [this] {
+        if (const auto wait = ServerPause::takeTrial(m_address, this); wait > 0ms)
+            m_pause.start(wait);
+        else
+            askNow();
+    });
     connect(&m_silence, &QTimer::timeout, this, [this] { setState(m_isMissing, true); });
     connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
         m_attempts = 0;
@@ -88,7 +91,7 @@ bool NetworkRetry::miss(const QUrl& address) {
     m_address = address;
     const std::chrono::milliseconds askedFor =
         std::max(ServerPause::untilTrial(address, this), ServerPause::afterRefusals(address));
-    if (!m_pause.isActive() && !m_isHeldBack) {
+    if (!m_pause.isActive() && !m_lookup.isAwaited() && !m_isHeldBack) {
         const auto usual = usualPause(m_attempts++);
         m_pause.start(ServerPause::hasPassedTrial(address, this) ? leastPause
                                                                  : std::max(usual, askedFor));
@@ -106,11 +109,13 @@ bool NetworkRetry::miss(const QUrl& address) {
 void NetworkRetry::holdBack() {
     m_isHeldBack = true;
     m_pause.stop();
+    m_lookup.stop();
 }
 
 void NetworkRetry::settle() {
-    m_isHeldBack = m_isLookedUp = false;
+    m_isHeldBack = false;
     m_pause.stop();
+    m_lookup.stop();
     m_silence.stop();
     m_attempts = 0;
     m_sinceAsked.invalidate();
@@ -130,21 +135,18 @@ void NetworkRetry::followOthers() {
     m_sinceFollowed.start();
 }
 
-// The last answer may have come from whoever a wrong address has led to.
+// What has been missing may be so because the name leads elsewhere by now.
 void NetworkRetry::askAnew() {
-    if (!std::exchange(m_isLookedUp, true) && ServerDoubt::lookUpAnew(m_address))
-        m_pause.start(timeOfLookup);
-    else if (const auto wait = ServerPause::takeTrial(m_address, this); wait > 0ms)
-        m_pause.start(wait);
-    else
-        askNow();
+    m_pause.stop();
+    m_lookup.await(m_address.host());
 }
 
 void NetworkRetry::askNow() {
     if (!isWaiting())
         return;
-    m_isHeldBack = m_isLookedUp = false;
+    m_isHeldBack = false;
     m_pause.stop();
+    m_lookup.stop();
     m_sinceAsked.start();
     emit due();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utility_qt/host_lookup.h"
+
 #include <QElapsedTimer>
 #include <QTimer>
 #include <QUrl>
@@ -53,11 +55,11 @@ private:
     bool m_isMissing = false;
     bool m_isSilent = false;
     bool m_isHeldBack = false;
-    bool m_isLookedUp = false; // its server's address, for the next attempt
     QUrl m_address;
     std::size_t m_attempts = 0;
     QElapsedTimer m_sinceAsked;    // of the last attempt
     QElapsedTimer m_sinceFollowed; // since an attempt was made because the server was back
     QTimer m_pause;
+    HostLookup m_lookup; // of the server, before it is asked again
     QTimer m_silence;
 };

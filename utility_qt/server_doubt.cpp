@@ -1,18 +1,15 @@
 #include "utility_qt/server_doubt.h"
 
+#include "utility_qt/host_lookup.h"
 #include "utility_qt/network_watch.h"
 
 #include <QElapsedTimer>
-#include <QHostAddress>
-#include <QHostInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
-#include <QThreadPool>
 
 #include <algorithm>
 #include <map>
 #include <mutex>
-#include <utility>
 
 namespace ServerDoubt {
 
@@ -32,7 +29,6 @@ constexpr qint64 timeOfPage = 60 * 1000;
 struct Doubt {
     unsigned number = 0; // of the newest connections that it concerns
     QElapsedTimer age;
-    bool isLookedUp = false; // at this moment
 };
 
 std::mutex doubtsMutex;
@@ -52,12 +48,6 @@ bool isTrusted(const QNetworkReply& reply, const QUrl& address) {
     return reply.manager()->property(trustedProperty).toStringList().contains(address.authority());
 }
 
-// The last one has been answered, so this waits for nobody when the process ends.
-QThreadPool& lookups() {
-    static QThreadPool pool;
-    return pool;
-}
-
 } // namespace
 
 void note(const QNetworkReply& reply, const QUrl& address) {
@@ -72,7 +62,7 @@ void note(const QNetworkReply& reply, const QUrl& address) {
         doubt.age.start();
     }
     lock.unlock();
-    lookUpAnew(address);
+    HostLookup::begin(address.host());
 }
 
 void noteMissing(const QNetworkReply& reply, const QUrl& address) {
@@ -129,23 +119,6 @@ bool dropDeadConnections(QNetworkAccessManager& manager, const QUrl& address) {
     manager.setProperty(trustedProperty, QVariant());
     manager.setProperty(doubtsProperty, QVariant()); // and it gets a new number
     return !concerns(manager, address);
-}
-
-bool lookUpAnew(const QUrl& address) {
-    const std::lock_guard lock(doubtsMutex);
-    const auto doubt = doubts.find(address.authority());
-    if (doubt == doubts.end() || doubt->second.age.hasExpired(longestDoubt) ||
-        !QHostAddress(address.host()).isNull())
-        return false;
-    if (!std::exchange(doubt->second.isLookedUp, true)) {
-        lookups().start([server = address.authority(), host = address.host()] {
-            QHostInfo::fromName(host); // asks in any case, and Qt remembers what came
-            const std::lock_guard lock(doubtsMutex);
-            if (const auto doubt = doubts.find(server); doubt != doubts.end())
-                doubt->second.isLookedUp = false;
-        });
-    }
-    return true;
 }
 
 } // namespace ServerDoubt

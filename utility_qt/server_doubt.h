@@ -34,8 +34,4 @@ bool isMissingForStranger(const QNetworkReply& reply, const QUrl& address);
 // one is in use. Then another manager serves better.
 bool dropDeadConnections(QNetworkAccessManager& manager, const QUrl& address);
 
-// Qt takes an address for right for a minute. If the server is in doubt, this has it looked up
-// anew, which mostly takes a moment, and returns true.
-bool lookUpAnew(const QUrl& address);
-
 } // namespace ServerDoubt

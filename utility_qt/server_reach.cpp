@@ -1,5 +1,6 @@
 #include "utility_qt/server_reach.h"
 
+#include "utility_qt/host_lookup.h"
 #include "utility_qt/network_utility.h"
 
 #include <QCoreApplication>
@@ -7,8 +8,6 @@
 #include <QThreadPool>
 #include <QTimer>
 #include <QUrl>
-
-#include <netdb.h>
 
 #include <algorithm>
 #include <atomic>
@@ -27,7 +26,7 @@ constexpr qint64 longestWait = 2 * 60 * 1000;
 enum class Lookup { Running, Failed, Found };
 
 struct Server {
-    QByteArray host;
+    QString host;
     bool isLost = false;
     bool isNameUnknown = false;
     QElapsedTimer sinceHeard;
@@ -61,16 +60,11 @@ void tell(const QStringList& back) {
 
 // Qt's own lookups would hold up the end of the process for as long as a silent name server takes.
 // This pool is never deleted.
-std::shared_ptr<std::atomic<Lookup>> lookUp(const QByteArray& host) {
+std::shared_ptr<std::atomic<Lookup>> lookUp(const QString& host) {
     static auto* const pool = new QThreadPool;
     const auto lookup = std::make_shared<std::atomic<Lookup>>(Lookup::Running);
-    pool->start([lookup, host] {
-        addrinfo* found = nullptr;
-        const bool isFound = ::getaddrinfo(host.constData(), nullptr, nullptr, &found) == 0;
-        if (isFound)
-            ::freeaddrinfo(found);
-        *lookup = isFound ? Lookup::Found : Lookup::Failed;
-    });
+    pool->start(
+        [lookup, host] { *lookup = HostLookup::lookUp(host) ? Lookup::Found : Lookup::Failed; });
     return lookup;
 }
 
@@ -149,7 +143,7 @@ void learnFrom(const QNetworkReply& reply, const QUrl& address, bool isFromStran
             server.sinceFirstLoss.start();
         server.isLost = true;
         server.isNameUnknown = reply.error() == QNetworkReply::HostNotFoundError;
-        server.host = address.host(QUrl::FullyEncoded).toLatin1();
+        server.host = address.host();
         return;
     }
     const bool isBack = server.isLost && (server.isNameUnknown || !server.sinceHeard.isValid() ||

@@ -117,10 +117,11 @@ std::chrono::milliseconds moment() {
 
 } // namespace
 
-StalledAnswer::StalledAnswer(QObject* parent) : QObject(parent), m_pause(this) {
+StalledAnswer::StalledAnswer(QObject* parent) : QObject(parent), m_pause(this), m_lookup(this) {
     m_pause.setSingleShot(true);
     m_pause.setTimerType(Qt::PreciseTimer); // others may be early, and see less than the silence
-    connect(&m_pause, &QTimer::timeout, this, &StalledAnswer::lookAround);
+    connect(&m_pause, &QTimer::timeout, this, [this] { m_lookup.await(hostOfConnection()); });
+    connect(&m_lookup, &HostLookup::done, this, &StalledAnswer::lookAround);
 }
 
 std::chrono::milliseconds StalledAnswer::longestSilence() {
@@ -152,7 +153,7 @@ void StalledAnswer::heard() {
     if ((m_isServerAwake && !m_wasLineDead && isSilent()) || m_isRepeatedInBody)
         findings().note(server(), Finding::isSlow, silence());
     findings().hear(server());
-    m_request.wasConnectionIdle = false;
+    m_request.wasConnectionIdle = m_request.wasLedElsewhere = false;
     m_request.timeOnLine = 0ms;
     m_isInBody = m_isRepeatedInBody = false;
     restart();
@@ -164,7 +165,7 @@ void StalledAnswer::heardBody() {
 }
 
 void StalledAnswer::heardBodyOfRepeat() {
-    if (!m_pause.isActive())
+    if (!m_pause.isActive() && !m_lookup.isAwaited())
         return;
     findings().hear(server());
     m_isInBody = true;
@@ -177,6 +178,7 @@ void StalledAnswer::noteLoss() const {
 
 void StalledAnswer::restart() {
     dropQuestion();
+    m_lookup.stop();
     m_wasLineDead = m_isServerAwake = m_isLost = m_isRepeated = false;
     m_sinceHeard.start();
     m_pause.start(firstLook());
@@ -184,6 +186,7 @@ void StalledAnswer::restart() {
 
 void StalledAnswer::stop() {
     dropQuestion();
+    m_lookup.stop();
     m_pause.stop();
 }
 
@@ -251,10 +254,13 @@ void StalledAnswer::onLineTried(bool isAlive) {
     m_pause.start(longestSilence() / (!isAlive ? 5 : m_request.mayBeRepeated ? 2 : 1));
 }
 
+QString StalledAnswer::hostOfConnection() const {
+    return m_proxy.hostName().isEmpty() ? m_question.url().host() : m_proxy.hostName();
+}
+
 // Looks whether the request is still on its way to an address that answers nothing.
 void StalledAnswer::lookAtAddresses() {
-    const QString host =
-        m_proxy.hostName().isEmpty() ? m_question.url().host() : m_proxy.hostName();
+    const QString host = hostOfConnection();
     if (!QHostAddress(host).isNull())
         return;
     QHostInfo::lookupHost(host, this, [this](const QHostInfo& found) {
@@ -277,7 +283,9 @@ void StalledAnswer::lookAround() {
                                                firstLook());
     if (m_networkGeneration != NetworkWatch::instance().generation())
         emit connectionLost();
-    else if (m_asker || isWaiting || repeatsLeft() <= 0)
+    else if (m_request.wasLedElsewhere && !isEarly)
+        emit repeatWanted();
+    else if (m_request.wasLedElsewhere || m_asker || isWaiting || repeatsLeft() <= 0)
         return;
     else if (!isEarly)
         ask(longestSilence());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "utility_qt/host_lookup.h"
+
 #include <QElapsedTimer>
 #include <QNetworkAccessManager>
 #include <QNetworkProxy>
@@ -31,6 +33,8 @@ class QNetworkReply;
 // - If part of the body has come, the server has done its work, and the request is repeated as soon
 //   as the question is answered. A repeat that stops in the middle, too, gets 20 seconds. A server
 //   whose answers have gone on after such a silence gets 30.
+// - If a redirect has led it to another server, that may be the one with a hotel's login page. So
+//   the first server is asked anew every 10 seconds, as the next network may be a good one.
 //
 // What was sent with the request counts as silence only after the time that a thin line needs for
 // it: a proxy or an antivirus program may take all of it at once, and pass it on from there.
@@ -75,6 +79,7 @@ public:
         bool isCheap = false;           // for the server, as a tile is
         bool keepsRepeats = false;      // another repeat cuts off none of those before it
         int repeats = 3;                // at most
+        bool wasLedElsewhere = false;   // by a redirect, and can be sent anew from the start
         bool isSentOnce = false;        // since it changes something
         bool mayBeRepeated = false;     // by its sender, though it is sent once
         std::chrono::milliseconds timeOnLine{0}; // that of what was sent
@@ -97,13 +102,15 @@ public:
 signals:
     // The machine's network has changed since the request was sent: its connection is dead.
     void connectionLost();
-    // Time to send it once more, beside the old one. The first answer counts.
+    // Time to send it once more, beside the old one. The first answer counts. If nothing has come
+    // from where a redirect had led, it goes to the first server again.
     void repeatWanted();
     // The answer to a request that is sent once will not come.
     void answerLost();
 
 private:
     QString server() const { return m_question.url().authority(); }
+    QString hostOfConnection() const;
     // Less than 0 while what was sent may still be on its way.
     std::chrono::milliseconds silence() const {
         return std::chrono::milliseconds(m_sinceHeard.elapsed()) - m_request.timeOnLine;
@@ -128,6 +135,7 @@ private:
     QElapsedTimer m_sinceAwake;    // after the line was dead
     QElapsedTimer m_sinceRepeated; // while `m_isRepeated`
     QTimer m_pause;
+    HostLookup m_lookup; // before it looks around
     unsigned m_networkGeneration = 0;
     Request m_request;
     int m_repeatsInBody = 0;         // that are left for answers which stop there

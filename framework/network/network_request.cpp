@@ -42,10 +42,7 @@ NetworkRequest::NetworkRequest(QObject* parent)
     setSilenceLimit(std::chrono::milliseconds(StalledAnswer::failureAfter).count());
     connect(&m_restTimer, &RestTimer::restWanted, this, &NetworkRequest::askForRest);
     connect(&m_stalled, &StalledAnswer::repeatWanted, this, &NetworkRequest::askBeside);
-    connect(&m_stalled, &StalledAnswer::connectionLost, this, [this] {
-        if (!m_beside)
-            askBeside();
-    });
+    connect(&m_stalled, &StalledAnswer::connectionLost, this, &NetworkRequest::startOver);
     m_nextBytes.setSingleShot(true);
     m_nextBytes.callOnTimeout(this, [this] {
         if (m_reply)
@@ -275,16 +272,13 @@ void NetworkRequest::beginBytes(const Question& question) {
     SentSecrets::note(request, body);
     SentSecrets::note(m_sent.password);
     const QString& method = m_sent.method;
-    const bool takesUp = question.verb == "GET" && takeUpFile(request);
+    if (question.verb == "GET")
+        takeUpFile(request);
     m_brokenOff.reset();
     m_transfer.verb = question.verb;
-    m_transfer.request = request;
-    if (takesUp)
-        watch(manager().get(forRest(request)));
-    else if (m_transfer.verb == "GET") // the only one that "file:" and "qrc:" URLs know
-        watch(manager().get(request));
-    else if (method == "HEAD")
-        watch(manager().head(request));
+    m_transfer.request = m_transfer.start = request;
+    if (!changesServer(question.verb))
+        watch(askFromStart(manager()));
     else if (FileUtility::isUrl(url))
         watch(NetworkUtility::sendOnce(manager(), request, m_transfer.verb,
                                        method == "DELETE" ? QByteArray() : body));
@@ -388,20 +382,33 @@ QNetworkRequest NetworkRequest::forRest(QNetworkRequest request) const {
     return request;
 }
 
-bool NetworkRequest::takeUpFile(const QNetworkRequest& request) {
+void NetworkRequest::takeUpFile(const QNetworkRequest& request) {
     if (!m_brokenOff || m_brokenOff->request != request ||
         m_brokenOff->file->fileName() != FileUtility::resolvedPath(m_sent.responsePath))
-        return false;
+        return;
     m_transfer = std::move(*m_brokenOff);
     m_transfer.part.askForRest();
     m_restTimer.hear(false);
-    return true;
 }
 
 void NetworkRequest::askForRest() {
+    m_transfer.part.askForRest();
+    startOver();
+}
+
+// GET is the only verb that "file:" and "qrc:" URLs know.
+QNetworkReply* NetworkRequest::askFromStart(QNetworkAccessManager& sender) const {
+    if (m_transfer.part.awaitsRest())
+        return sender.get(forRest(m_transfer.request));
+    if (m_transfer.verb == "HEAD")
+        return sender.head(m_transfer.start);
+    return m_onlyAsks && m_transfer.verb == "POST" ? sender.post(m_transfer.start, m_transfer.body)
+                                                   : sender.get(m_transfer.start);
+}
+
+void NetworkRequest::startOver() {
     releaseReply();
     chooseManager();
-    m_transfer.part.askForRest();
     m_transfer.redirects = 0;
-    watch(manager().get(forRest(m_transfer.request)));
+    watch(askFromStart(manager()));
 }

@@ -308,8 +308,10 @@ private:
     QNetworkRequest newRequest(const QUrl& url) const;
     QNetworkRequest withDefaults(QNetworkRequest request) const;
     QNetworkRequest forRest(QNetworkRequest request) const;
-    bool takeUpFile(const QNetworkRequest& request);
+    void takeUpFile(const QNetworkRequest& request);
     void askForRest();
+    QNetworkReply* askFromStart(QNetworkAccessManager& sender) const;
+    void startOver();
 
     // From then on: network_request_reply.cpp.
     void watch(QNetworkReply* reply);
@@ -319,6 +321,7 @@ private:
     void finishFor(NetworkRequest& owner);
     void tellLoss() const;
     void askBeside();
+    void sendBeside(const std::optional<QUrl>& target, int redirects);
     void takeBeside();
     void dropBeside();
     void onReadyRead();
@@ -326,12 +329,14 @@ private:
     void onSslErrors(const QList<QSslError>& errors);
     void onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator);
     std::optional<QUrl> redirectToFollow();
+    Failure objectionTo(const QUrl& target, const QUrl& source) const;
     Failure troubleWith(const QNetworkReply& reply);
     Failure outcomeOf(const QNetworkReply& reply);
-    bool isRedirect() const;
+    bool isRedirect(const QNetworkReply& reply) const;
     bool isRedirectLeftAlone() const;
     bool wantsJson() const;
     bool isEmptyUnasked() const;
+    QNetworkReply* follow(const QUrl& target, QNetworkAccessManager& sender) const;
     void followRedirect(const QUrl& target);
     static Headers headersOf(const QNetworkReply& reply);
     void takeHeaders();
@@ -362,6 +367,7 @@ private:
     struct Transfer {
         QByteArray verb;
         QByteArray body;
+        QNetworkRequest start;          // what may be sent again, before the redirects
         QNetworkRequest request;        // asks for the body, and for its rest
         std::optional<Headers> headers; // of the first reply with the body
         int redirects = 0;

@@ -75,6 +75,11 @@ bool leadsToAnswer(int status, const QByteArray& verb) {
            (status == NetworkRequest::StatusCodeMovedPermanently && asks);
 }
 
+QUrl targetOf(const QNetworkReply& redirect) {
+    return redirect.url().resolved(
+        redirect.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
+}
+
 // Whether it may be the page to sign in to a public network. A service that has moved permanently
 // says so, and else it mostly means the same address, by another scheme or with a slash.
 bool mayLeadToSignIn(int status, const QUrl& source, const QUrl& target) {
@@ -140,12 +145,15 @@ void NetworkRequest::watch(QNetworkReply* reply) {
     connect(reply, &QNetworkReply::readyRead, this, &NetworkRequest::onReadyRead);
     connect(reply, &QNetworkReply::finished, this, &NetworkRequest::onFinished);
     connect(reply, &QNetworkReply::sslErrors, this, &NetworkRequest::onSslErrors);
-    const bool mayRepeat = reply->operation() == QNetworkAccessManager::GetOperation ||
+    const bool mayRepeat = m_onlyAsks ||
+                           reply->operation() == QNetworkAccessManager::GetOperation ||
                            reply->operation() == QNetworkAccessManager::HeadOperation;
     if (!mayRepeat || !FileUtility::isUrl(reply->url()) || httpStatusOf(*reply) != 0)
         return;
     // Without a query it is mostly a file that lies there, and no work for the server.
-    m_stalled.watch(*reply, {.isCheap = !reply->url().hasQuery()});
+    const bool wasLedElsewhere = reply->url().authority() != m_transfer.start.url().authority();
+    m_stalled.watch(*reply,
+                    {.isCheap = !reply->url().hasQuery(), .wasLedElsewhere = wasLedElsewhere});
     connect(reply, &QNetworkReply::metaDataChanged, this, [this] {
         m_stalled.heard();
         m_stalled.stop();
@@ -153,10 +161,16 @@ void NetworkRequest::watch(QNetworkReply* reply) {
     });
 }
 
-// The connections that the manager has kept may be as dead as the first one's.
+// Where a redirect has led may be the right place all the same, and so the request there goes on
+// until another one is answered.
 void NetworkRequest::askBeside() {
-    if (!m_reply || m_transfer.stopping || httpStatusOf(*m_reply) != 0)
-        return;
+    if (m_reply && !m_transfer.stopping && httpStatusOf(*m_reply) == 0)
+        sendBeside(std::nullopt, m_transfer.redirects > 0 ? mostRedirects : 0);
+}
+
+// From the start, if there is no target. The connections that the manager has kept may be as dead
+// as the first one's.
+void NetworkRequest::sendBeside(const std::optional<QUrl>& target, int redirects) {
     dropBeside();
     QNetworkAccessManager* const own =
         m_ownManager ? nullptr : new QNetworkAccessManager(m_manager);
@@ -168,10 +182,8 @@ void NetworkRequest::askBeside() {
                 &QNetworkAccessManager::proxyAuthenticationRequired);
     }
     QNetworkAccessManager& sender = own ? *own : manager();
-    const QNetworkRequest request = m_reply->request();
     m_transfer.challengeAnswered = false;
-    m_beside = m_reply->operation() == QNetworkAccessManager::HeadOperation ? sender.head(request)
-                                                                            : sender.get(request);
+    m_beside = target ? follow(*target, sender) : askFromStart(sender);
     if (own)
         connect(m_beside, &QObject::destroyed, own, &QObject::deleteLater);
     m_beside->setReadBufferSize(NetworkUtility::replyBufferBytes);
@@ -179,17 +191,28 @@ void NetworkRequest::askBeside() {
         if (m_sent.ignoreSslErrors && m_ownManager)
             m_beside->ignoreSslErrors(errors);
     });
-    connect(m_beside, &QNetworkReply::metaDataChanged, this, [this] {
+    connect(m_beside, &QNetworkReply::metaDataChanged, this, [this, redirects] {
+        if (redirects > 0 && isRedirect(*m_beside))
+            return;
         m_stalled.noteLoss();
         takeBeside();
     });
-    connect(m_beside, &QNetworkReply::finished, this, &NetworkRequest::dropBeside);
+    connect(m_beside, &QNetworkReply::readyRead, this, [this] { m_beside->readAll(); });
+    connect(m_beside, &QNetworkReply::finished, this, [this, redirects] {
+        const QUrl next = isRedirect(*m_beside) ? targetOf(*m_beside) : QUrl();
+        if (!next.isEmpty() && objectionTo(next, m_beside->url()).code == 0)
+            sendBeside(next, redirects - 1);
+        else
+            dropBeside();
+    });
 }
 
 void NetworkRequest::takeBeside() {
     QNetworkReply* const reply = std::exchange(m_beside, nullptr);
     reply->disconnect(this);
     releaseReply();
+    if (m_transfer.verb != "GET")
+        m_transfer.request = reply->request();
     watch(reply);
 }
 
@@ -381,10 +404,11 @@ void NetworkRequest::keepFile() {
     m_brokenOff->possibleRefusal = m_transfer.possibleRefusal;
 }
 
-bool NetworkRequest::isRedirect() const {
-    const QByteArray verb = m_transfer.redirects > 0 ? "GET" : m_transfer.verb;
-    return m_sent.followRedirects && leadsToAnswer(httpStatusOf(*m_reply), verb) &&
-           !m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isEmpty();
+bool NetworkRequest::isRedirect(const QNetworkReply& reply) const {
+    const bool isGet = reply.operation() == QNetworkAccessManager::GetOperation;
+    return m_sent.followRedirects &&
+           leadsToAnswer(httpStatusOf(reply), isGet ? "GET" : m_transfer.verb) &&
+           !reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl().isEmpty();
 }
 
 // An app that follows redirects itself expects them.
@@ -396,7 +420,7 @@ bool NetworkRequest::isRedirectLeftAlone() const {
 void NetworkRequest::onReadyRead() {
     if (m_transfer.stopping)
         return;
-    if (isRedirect()) {
+    if (isRedirect(*m_reply)) {
         m_reply->readAll(); // a full buffer would hold up the rest
         return;
     }
@@ -544,23 +568,28 @@ bool NetworkRequest::isEmptyUnasked() const {
 
 // Null for an answer that is no redirect, and for one that must not be followed.
 std::optional<QUrl> NetworkRequest::redirectToFollow() {
-    if (m_transfer.stopping || !isRedirect())
+    if (m_transfer.stopping || !isRedirect(*m_reply))
         return std::nullopt;
-    const QUrl source = m_reply->url();
-    const QUrl target =
-        source.resolved(m_reply->attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
-    if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
-        stop(QNetworkReply::InsecureRedirectError,
-             "Insecure redirect to " + SecretUtility::masked(target));
-    else if (m_staysAtHome && !SecretUtility::mayReceiveSecretOf(target, m_sent.url))
-        stop(QNetworkReply::InsecureRedirectError,
-             QString("The request was redirected to where it must not go.") +
-                 AnswerText::signInHint);
+    const QUrl target = targetOf(*m_reply);
+    if (const Failure objection = objectionTo(target, m_reply->url()); objection.code != 0)
+        stop(objection.code, objection.text);
     else if (++m_transfer.redirects > mostRedirects)
         stop(QNetworkReply::TooManyRedirectsError, "Too many redirects");
     else
         return target;
     return std::nullopt;
+}
+
+// Without a code if there is none.
+NetworkRequest::Failure NetworkRequest::objectionTo(const QUrl& target, const QUrl& source) const {
+    if (target.scheme() != "https" && (target.scheme() != "http" || source.scheme() == "https"))
+        return {QNetworkReply::InsecureRedirectError,
+                "Insecure redirect to " + SecretUtility::masked(target)};
+    if (m_staysAtHome && !SecretUtility::mayReceiveSecretOf(target, m_sent.url))
+        return {QNetworkReply::InsecureRedirectError,
+                QString("The request was redirected to where it must not go.") +
+                    AnswerText::signInHint};
+    return {};
 }
 
 // Why an answer that has come without an error is none to what was asked.
@@ -575,8 +604,7 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
         NetworkUtility::isUnaskedWebPage(reply, m_sent.url, m_sent.responsePath, {}))
         return webPage;
     if (isRedirectLeftAlone()) {
-        const QUrl target = reply.url().resolved(
-            reply.attribute(QNetworkRequest::RedirectionTargetAttribute).toUrl());
+        const QUrl target = targetOf(reply);
         QString text = "The server sent a redirect that is not followed: " + m_statusText;
         if (mayLeadToSignIn(httpStatusOf(reply), reply.url(), target))
             text = text + '.' + AnswerText::signInHint;
@@ -696,15 +724,21 @@ void NetworkRequest::storeFile() {
     QThreadPool::globalInstance()->start(store);
 }
 
+QNetworkReply* NetworkRequest::follow(const QUrl& target, QNetworkAccessManager& sender) const {
+    QNetworkRequest request = withDefaults(QNetworkRequest(target));
+    if (m_transfer.part.awaitsRest())
+        request = forRest(request);
+    return m_transfer.verb == "HEAD" ? sender.head(request) : sender.get(request);
+}
+
 void NetworkRequest::followRedirect(const QUrl& target) {
     releaseReply();
     m_transfer.challengeAnswered = false;
-    QNetworkRequest request = withDefaults(QNetworkRequest(target));
     if (m_transfer.verb != "GET")
-        m_transfer.request = request;
-    if (m_transfer.part.awaitsRest())
-        request = forRest(request);
-    watch(m_transfer.verb == "HEAD" ? manager().head(request) : manager().get(request));
+        m_transfer.request = withDefaults(QNetworkRequest(target));
+    if (changesServer(m_transfer.verb)) // and that has been done
+        m_transfer.start = m_transfer.request;
+    watch(follow(target, manager()));
 }
 
 // A handler may send anew, and what is left to tell would be untrue of that transfer. It may also

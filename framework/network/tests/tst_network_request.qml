@@ -84,6 +84,20 @@ TestCase {
         server.setClientTimeout(0)
     }
 
+    // The good network may lead on, too.
+    function test_aHangingPageOfAHotelIsLeftOnceTheNetworkIsGood() {
+        server.setClientTimeout(2400)
+        stranger.answer("*", { stall: true })
+        unvisited.answer("*", { body: "{}" })
+        const toHotel = { status: 302, headers: { Location: stranger.url("/login") } }
+        for (const good of [{ body: "{}" }, { status: 302, headers: { Location: unvisited.url("/") } }]) {
+            server.answer("/data.json", [toHotel, toHotel, good])
+            fetch("GET", server.url("/data.json"))
+            compare([request.errorText, request.responseText], ["", "{}"])
+        }
+        server.setClientTimeout(0)
+    }
+
     function test_inflatesGzipAndNoticesItsCut() {
         const hex = "1f8b08000000000002034b4c1c05a360140c77000003da389ae8030000" // 1,000 times "a"
         const packed = new Uint8Array(hex.match(/../g).map(digits => parseInt(digits, 16))).buffer

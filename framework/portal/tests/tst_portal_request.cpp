@@ -34,6 +34,20 @@ private slots:
         QCOMPARE(outcomes.last(), "completed");
     }
 
+    void aLostQuestionIsAskedAgain() {
+        StalledAnswer::setLongestSilence(std::chrono::milliseconds(200));
+        Testing::ScriptedServer portal;
+        portal.answerInTurn("/search", {{.stall = true}, {.body = "{}"}});
+        QNetworkAccessManager manager;
+        PortalRequest request;
+        request.setNetworkAccessManager(&manager);
+        QSignalSpy completed(&request, &PortalRequest::completed);
+        request.post(portal.url("/search").toString(), {{"q", "trees"}});
+        QVERIFY(completed.wait());
+        QCOMPARE(portal.requests("/search").back().body, "q=trees");
+        StalledAnswer::setLongestSilence({});
+    }
+
     void aTokenLeavesThisMachineByHttpsOnly() {
         Portal_Town town;
         PortalObject portal;

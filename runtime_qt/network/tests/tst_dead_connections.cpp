@@ -83,6 +83,7 @@ void answerAll(QTcpServer& server) {
 
 std::atomic<bool> areNamesKnown = false;                       // those of field.test
 std::array<QByteArray, 2> addresses{"127.0.0.2", "127.0.0.1"}; // of two.test
+std::atomic<const char*> placeOfMoved = "127.0.0.2";           // that of moved.test
 
 } // namespace
 
@@ -102,6 +103,8 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
         last->ai_next = next;
         return 0;
     }
+    if (QByteArray(name) == "moved.test")
+        return real(placeOfMoved, service, hints, found);
     if (!QByteArray(name).endsWith("field.test"))
         return real(name, service, hints, found);
     return areNamesKnown ? real("127.0.0.1", service, hints, found) : EAI_AGAIN;
@@ -703,6 +706,23 @@ private slots:
                 QCOMPARE(bodyOfTwo({silent, good}, fresh, peer.serverPort(), method), "good");
             }
         }
+    }
+
+    // Qt would turn to the former address for a minute.
+    void aServiceThatHasMovedIsSoonFound() {
+        QTcpServer peer;
+        QVERIFY(peer.listen(QHostAddress("127.0.0.1")));
+        answerAll(peer);
+        const SilentPlace former(QHostAddress("127.0.0.2"), peer.serverPort());
+        QVERIFY(former.isSilent());
+        const QUrl url(QString("http://moved.test:%1/").arg(peer.serverPort()));
+        std::optional<Http_result> answer;
+        const Http_transfer transfer(client, Http_request(url, nullptr),
+                                     [&](const Http_result& result) { answer = result; });
+        QTest::qWait(500);
+        placeOfMoved = "127.0.0.1";
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
     }
 
     // Qt tries both protocols only for the first connection, and keeps to what has answered then.

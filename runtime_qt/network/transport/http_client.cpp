@@ -223,8 +223,7 @@ Http_transfer::Http_transfer(Http_client& client, Http_request request, On_finis
       silent_(silent) {
     request_.uncompressed |= bool(on_bytes_);
     QObject::connect(&stalled_, &StalledAnswer::connectionLost, [this] { on_connection_lost_(); });
-    QObject::connect(&stalled_, &StalledAnswer::repeatWanted, [this] { send_beside_(request_); });
-    QObject::connect(&astray_, &QTimer::timeout, [this] { ask_from_the_start_(); });
+    QObject::connect(&stalled_, &StalledAnswer::repeatWanted, [this] { send_beside_(); });
     enter_();
 }
 
@@ -245,8 +244,6 @@ void Http_transfer::send_() {
     has_begun_ = has_bytes_ = false;
     if (!request_.is_changing())
         watch_();
-    if (first_)
-        astray_.start(StalledAnswer::longestSilence());
     gathered_.clear();
     memory_.clear();
     NetworkUtility::watchLength(reply_);
@@ -286,6 +283,7 @@ void Http_transfer::watch_() {
         watched.repeats = repeats_of_cheap_request;
     if (was_changing_ || silent_ || (is_long_work && !watched.wasConnectionIdle))
         watched.repeats = 0;
+    watched.wasLedElsewhere = first_.has_value();
     if (request_.method == Http_request::Method::post_query)
         watched.timeOnLine = StalledAnswer::timeOnLine(form_of_query(request_.url).size());
     stalled_.watch(*reply_, watched);
@@ -325,7 +323,6 @@ bool Http_transfer::has_memory_for_(qint64 bytes) {
 void Http_transfer::on_sign_of_life_() {
     if (!std::exchange(has_begun_, true))
         since_begun_.start();
-    astray_.stop();
     besides_.clear();
     if (!request_.is_changing())
         has_bytes_ ? stalled_.heardBody() : stalled_.heard();
@@ -363,14 +360,9 @@ void Http_transfer::on_connection_lost_() {
     send_();
 }
 
-// A hotel's network may have led it to a page that hangs, while the next network is a good one.
-void Http_transfer::ask_from_the_start_() {
-    besides_.clear();
-    send_beside_(*first_);
-}
-
 // What the server may be working on goes on; an answer that has stopped in the middle does not.
-void Http_transfer::send_beside_(const Http_request& request) {
+void Http_transfer::send_beside_() {
+    const bool is_astray = first_ && !has_begun_; // perhaps at the page of a hotel
     const bool is_long_work = request_.timeout.count() > 0;
     if ((has_bytes_ && on_bytes_) || (is_long_work && has_begun_))
         return;
@@ -382,9 +374,9 @@ void Http_transfer::send_beside_(const Http_request& request) {
     }
     const bool is_cheap = request_.is_cheap || request_.is_light;
     std::erase_if(besides_, [&](const auto& silent) {
-        return is_cheap || on_bytes_ || !silent->reply_ || silent->has_bytes_;
+        return is_cheap || is_astray || on_bytes_ || !silent->reply_ || silent->has_bytes_;
     });
-    const bool was_redirected = redirect_count_ > 0 && &request == &request_;
+    const bool was_redirected = redirect_count_ > 0 && !is_astray;
     const auto on_finished = [this, was_redirected](Http_result result) {
         if (!result.complete && !connections_.empty())
             return; // there will be another one
@@ -400,13 +392,12 @@ void Http_transfer::send_beside_(const Http_request& request) {
         const On_bytes take = on_bytes_;
         take(reply);
     };
-    besides_.emplace_back(new Http_transfer(client_, request, on_finished,
+    besides_.emplace_back(new Http_transfer(client_, is_astray ? *first_ : request_, on_finished,
                                             on_bytes_ ? On_bytes(on_bytes) : On_bytes(), this));
 }
 
 void Http_transfer::ignore_reply_() {
     stalled_.stop();
-    astray_.stop();
     for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
         QObject::disconnect(connection);
 }

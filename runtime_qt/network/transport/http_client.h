@@ -8,7 +8,6 @@
 
 #include <QElapsedTimer>
 #include <QNetworkReply>
-#include <QTimer>
 
 #include <atomic>
 #include <chrono>
@@ -115,8 +114,7 @@ private:
     void enter_();
     void send_();
     void watch_();
-    void send_beside_(const Http_request& request);
-    void ask_from_the_start_();
+    void send_beside_();
     void on_ready_read_();
     bool has_memory_for_(qint64 bytes);
     void on_sign_of_life_();
@@ -141,7 +139,6 @@ private:
     std::vector<Vorl_runtimecore::Common::Shared_room::Part> memory_; // for all but its first MB
     int redirect_count_ = 0;
     std::optional<Http_request> first_; // before a redirect to another server
-    QTimer astray_;                     // while that says nothing
 
     Http_transfer* const silent_;
     std::vector<std::unique_ptr<Http_transfer>> besides_; // the same request on newer connections
