@@ -1,10 +1,9 @@
 #include "geoservices/mapping/tile_fetcher.h"
 
+#include "geoservices/online/repeated_request.h"
 #include "utility_qt/network_retry.h"
 #include "utility_qt/network_utility.h"
-#include "utility_qt/network_watch.h"
 #include "utility_qt/sent_secrets.h"
-#include "utility_qt/stalled_answer.h"
 
 #include <QBuffer>
 #include <QDebug>
@@ -26,25 +25,20 @@ public:
 
 // While the network fails it asks again, until the tile has left the view: Qt Location gives up
 // after 15 seconds.
-//
-// A request that StalledAnswer doubts goes on, and another is sent beside it. The first tile
-// counts.
 class NetworkGeoTiledMapReply : public TileReply {
 public:
     NetworkGeoTiledMapReply(Connections& connections, MissingTiles& missing,
                             std::function<QNetworkReply*()> ask, const QGeoTileSpec& tile)
-        : TileReply(tile), m_connections(connections), m_missing(missing), m_ask(std::move(ask)) {
-        connect(&m_retry, &NetworkRetry::due, this, &NetworkGeoTiledMapReply::start);
-        connect(&NetworkWatch::instance(), &NetworkWatch::changed, this, [this] {
-            if (m_first || m_beside) // the old connection is dead
-                start();
-        });
-        connect(&m_stalled, &StalledAnswer::repeatWanted, this, [this] {
-            m_connections.leave((m_beside ? m_beside : m_first)->manager());
-            connect(send(m_beside), &QNetworkReply::readyRead, &m_stalled,
-                    &StalledAnswer::heardBodyOfRepeat);
-        });
-        start();
+        : TileReply(tile), m_missing(missing),
+          m_request(
+              connections, std::move(ask),
+              [this](const QByteArray& bytes) {
+                  m_request.wasLost() ? miss(NetworkUtility::outOfOrderText) : accept(bytes);
+              },
+              [this](const QString& text) { m_request.wasLost() ? miss(text) : fail(text); },
+              true) {
+        connect(&m_retry, &NetworkRetry::due, &m_request, &RepeatedRequest::start);
+        m_request.start();
     }
 
     void abort() override {
@@ -53,77 +47,21 @@ public:
     }
 
 private:
-    using Request = std::unique_ptr<PendingRequest>;
-
-    void start() {
-        stop();
-        watch(*send(m_first));
-    }
-
-    // Until it begins to be answered, the request may wait for its turn behind others.
-    void watch(const QNetworkReply& reply) {
-        m_hasBegun = false;
-        m_stalled.watch(reply, {.wasConnectionIdle =
-                                    m_first->idlenessBefore() >= StalledAnswer::longestIdleness,
-                                .isCheap = true,
-                                .repeats = 4});
-        connect(&reply, &QNetworkReply::metaDataChanged, &m_stalled, [this] {
-            m_hasBegun = true;
-            m_stalled.heard();
-        });
-        connect(&reply, &QNetworkReply::readyRead, &m_stalled, &StalledAnswer::heardBody);
-        // One that is given up is no sign of life: it may be on a dead connection, like this one.
-        m_others =
-            connect(reply.manager(), &QNetworkAccessManager::finished, &m_stalled,
-                    [this](const QNetworkReply* other) {
-                        if (!m_hasBegun && other->error() != QNetworkReply::OperationCanceledError)
-                            m_stalled.restart();
-                    });
-    }
-
-    void stop() {
-        disconnect(m_others);
-        m_stalled.stop();
-        m_first.reset();
-        m_beside.reset();
-    }
-
     void settle() {
-        stop();
+        m_request.stop();
         if (m_retry.isWaiting())
             m_missing.remove();
         m_retry.settle();
     }
 
-    QNetworkReply* send(Request& request) {
-        QNetworkReply* const reply = m_ask();
-        m_address = reply->url();
-        request = std::make_unique<PendingRequest>(
-            reply,
-            [this, &request](const QByteArray& bytes) {
-                if (request->wasLost())
-                    return miss(request, NetworkUtility::outOfOrderText);
-                if (&request == &m_beside)
-                    m_stalled.noteLoss();
-                accept(bytes);
-            },
-            [this, &request](const QString& text) {
-                if (request->wasLost())
-                    return miss(request, text);
-                settle();
-                setError(CommunicationError, text);
-            },
-            true);
-        return reply;
+    void miss(const QString& reason) {
+        if (m_retry.miss(m_request.address()))
+            m_missing.add(m_request.address(), reason);
     }
 
-    void miss(Request& request, const QString& reason) {
-        request.reset();
-        if (m_first || m_beside)
-            return;
-        stop();
-        if (m_retry.miss(m_address))
-            m_missing.add(m_address, reason);
+    void fail(const QString& reason) {
+        settle();
+        setError(CommunicationError, reason);
     }
 
     void accept(const QByteArray& bytes) {
@@ -140,15 +78,8 @@ private:
         setFinished(true);
     }
 
-    Connections& m_connections;
     MissingTiles& m_missing;
-    const std::function<QNetworkReply*()> m_ask;
-    QUrl m_address;
-    Request m_first;
-    Request m_beside;
-    StalledAnswer m_stalled;
-    QMetaObject::Connection m_others; // to those that the first one may wait for
-    bool m_hasBegun = false;          // the answer to the first one
+    RepeatedRequest m_request;
     NetworkRetry m_retry;
 };
 

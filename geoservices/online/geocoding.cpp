@@ -1,6 +1,6 @@
 #include "geoservices/online/geocoding.h"
 
-#include "utility_qt/stalled_answer.h"
+#include "geoservices/online/repeated_request.h"
 #include "utility_qt/string_utility.h"
 
 #include <QGeoAddress>
@@ -60,17 +60,20 @@ QGeoLocation parseAddress(const QJsonObject& answer) {
 
 class KartixGeoCodeReply : public QGeoCodeReply {
 public:
-    KartixGeoCodeReply(QNetworkReply* reply, OperationType operation, QObject* parent)
+    KartixGeoCodeReply(Connections& connections, std::function<QNetworkReply*()> ask,
+                       OperationType operation, QObject* parent)
         : QGeoCodeReply(parent),
           m_request(
-              reply, [=, this](const QByteArray& bytes) { accept(bytes, operation); },
+              connections, std::move(ask),
+              [=, this](const QByteArray& bytes) { accept(bytes, operation); },
               [this](const QString& text) { setError(CommunicationError, text); }) {
         setLimit(1);
         setOffset(0);
+        m_request.start();
     }
 
     void abort() override {
-        m_request.abort();
+        m_request.stop();
         QGeoCodeReply::abort();
     }
 
@@ -99,7 +102,7 @@ private:
         setFinished(true);
     }
 
-    PendingRequest m_request;
+    RepeatedRequest m_request;
 };
 
 } // namespace
@@ -141,8 +144,10 @@ QGeoCodeReply* KartixGeoCodingManagerEngine::reverseGeocode(const QGeoCoordinate
 
 QGeoCodeReply* KartixGeoCodingManagerEngine::send(const QUrl& url, OperationType operation) {
     qCDebug(GEOCODING) << Q_FUNC_INFO << url;
-    auto* reply = new KartixGeoCodeReply(
-        m_connections.get(url, m_userAgent, StalledAnswer::lightFailureAfter), operation, this);
+    const auto ask = [=, this] {
+        return m_connections.get(url, m_userAgent, StalledAnswer::lightFailureAfter);
+    };
+    auto* reply = new KartixGeoCodeReply(m_connections, ask, operation, this);
     connect(reply, &QGeoCodeReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoCodeReply::Error, const QString&>(&QGeoCodeReply::error), this,
             [=, this](QGeoCodeReply::Error code, const QString& text) {

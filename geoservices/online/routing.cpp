@@ -1,6 +1,6 @@
 #include "geoservices/online/routing.h"
 
-#include "utility_qt/stalled_answer.h"
+#include "geoservices/online/repeated_request.h"
 
 #include <QJsonDocument>
 
@@ -10,14 +10,17 @@ namespace {
 
 class KartixGeoRouteReply : public QGeoRouteReply {
 public:
-    KartixGeoRouteReply(QNetworkReply* reply, const QGeoRouteRequest& request, QObject* parent)
+    KartixGeoRouteReply(Connections& connections, std::function<QNetworkReply*()> ask,
+                        const QGeoRouteRequest& request, QObject* parent)
         : QGeoRouteReply(request, parent),
           m_request(
-              reply, [this](const QByteArray& bytes) { accept(bytes); },
-              [this](const QString& text) { setError(CommunicationError, text); }) {}
+              connections, std::move(ask), [this](const QByteArray& bytes) { accept(bytes); },
+              [this](const QString& text) { setError(CommunicationError, text); }) {
+        m_request.start();
+    }
 
     void abort() override {
-        m_request.abort();
+        m_request.stop();
         QGeoRouteReply::abort();
     }
 
@@ -32,7 +35,7 @@ private:
             setFinished(true);
     }
 
-    PendingRequest m_request;
+    RepeatedRequest m_request;
 };
 
 } // namespace
@@ -49,8 +52,10 @@ QGeoRouteReply* KartixGeoRoutingManagerEngine::calculateRoute(const QGeoRouteReq
         stops.append(Service::text(waypoint));
     const QUrl url =
         Service::url(m_endpoint, {{"stops", stops.join("; ")}, {"token", m_token}, {"f", "json"}});
-    auto* reply = new KartixGeoRouteReply(
-        m_connections.get(url, m_userAgent, StalledAnswer::lightFailureAfter), request, this);
+    const auto ask = [=, this] {
+        return m_connections.get(url, m_userAgent, StalledAnswer::lightFailureAfter);
+    };
+    auto* reply = new KartixGeoRouteReply(m_connections, ask, request, this);
     connect(reply, &QGeoRouteReply::finished, this, [=, this] { emit finished(reply); });
     connect(reply, qOverload<QGeoRouteReply::Error, const QString&>(&QGeoRouteReply::error), this,
             [=, this](QGeoRouteReply::Error code, const QString& text) {

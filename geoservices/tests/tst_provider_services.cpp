@@ -1,6 +1,7 @@
 #include "geoservices/online/geocoding.h"
 #include "geoservices/online/routing.h"
 #include "testing/qt/scripted_server.h"
+#include "utility_qt/stalled_answer.h"
 
 #include <QGeoAddress>
 #include <QGeoRectangle>
@@ -67,6 +68,17 @@ private slots:
         QVERIFY(!route->errorString().contains("s3cret"));
         QCOMPARE(m_server.requestCount("*/solve?stops=2,1; 4,3&token=s3cret"), 1);
         QCOMPARE(m_server.requests("*/solve")[0].headers["user-agent"], "Rover");
+    }
+
+    void aLostRequestIsSentOnceMore() {
+        StalledAnswer::setLongestSilence(std::chrono::milliseconds(200));
+        m_server.answerInTurn("*/reverseGeocode", {{.stall = true}, jsonReply("{}")});
+        m_server.answerInTurn("*/solve", {{.stall = true}, jsonReply("{}")});
+        auto* address = m_geocoder.reverseGeocode({1, 2}, {});
+        auto* route = m_router.calculateRoute({QGeoCoordinate(1, 2), QGeoCoordinate(3, 4)});
+        QTRY_VERIFY(address->isFinished() && route->isFinished());
+        QVERIFY(!address->error() && !route->error());
+        StalledAnswer::setLongestSilence({});
     }
 
     void anAbortedRequestIsDropped() {
