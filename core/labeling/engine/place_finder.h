@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/labeling/engine/land_index.h"
 #include "core/labeling/engine/obstacles.h"
 #include "core/labeling/engine/precedence.h"
 #include "core/labeling/engine/view_geometry.h"
@@ -12,10 +13,13 @@ namespace Vorl_runtimecore::Labeling {
 struct Trial {
     const Points* part = nullptr; // of its feature, or a line that several pieces form
     bool winds = false;           // whether a text along a line may go round narrow bends
-    bool avoids_land = false;     // whether one in an area may not lie on others
+    bool keeps_within = false;    // whether one in an area may not stick out of that
     bool is_close = false;        // whether half the margin will do
     bool meets_bends = false;     // which kept the text from one of the places that were tried
     bool meets_symbols = false;   // and so did these
+
+    // How many pixels a text keeps from other areas, if it has to.
+    std::optional<double> land_clearance;
 
     // Of the label for which this one would move aside, and of others that do. None if it does not.
     std::span<const Footprint> kept_clear;
@@ -35,16 +39,20 @@ public:
     using Deconfliction = Label_class::Label_deconfliction_type;
 
     // All of these must outlive it.
-    Place_finder(const std::list<Feature_family>& features, const Placement_rules& rules,
-                 const View_geometry& view, const Obstacles& obstacles,
-                 const Precedence& precedence, Street_arms& arms)
-        : features_(features), rules_(rules), view_(view), obstacles_(obstacles),
-          precedence_(precedence), arms_(arms) {}
+    Place_finder(const Placement_rules& rules, const View_geometry& view,
+                 const Obstacles& obstacles, const Precedence& precedence, Street_arms& arms,
+                 Land_index& lands)
+        : rules_(rules), view_(view), obstacles_(obstacles), precedence_(precedence), arms_(arms),
+          lands_(lands) {}
 
     // The label then lies there as `trial` says. One on a line looks for another place along it,
     // and one in an area for another within that. Of the others, one that a symbol keeps from its
     // place looks for another around its point or, if it is centred, above and below its place.
     std::optional<Label_position> find_position(const Label_2D& label, Trial& trial) const;
+
+    // The same for the name of an area that has no room there: beside it in the sea or, if it may
+    // cross borders, on the land around a small one.
+    bool find_place_beside_area(const Label_2D& label, bool crosses_borders, Trial& trial) const;
 
     // The map's type limits that of the class.
     Deconfliction deconfliction_of(const Label_2D& label) const;
@@ -167,17 +175,26 @@ private:
     bool find_place_near_(const Label_2D& label, Label_position position, const Points& area,
                           const std::vector<Vertices>& holes, Point_2D middle, Trial& trial) const;
     bool lies_within_(const Points& ring, const Trial& trial) const;
-    bool lies_on_other_land_(const Label_2D& label, const Trial& trial) const;
+    bool stands_near_its_area_(const Label_2D& label, const Trial& trial) const;
+
+    // Whether the area is small, has others around it, and a symbol stands on it.
+    bool is_enclave_under_symbol_(const Label_2D& label) const;
+    bool comes_close_to_other_land_(const Label_2D& label, const Trial& trial) const;
+    bool lies_on_other_land_(const Label_2D& label, Point_2D middle, Point_2D along,
+                             Point_2D up) const;
+
+    // Whether more of the text lies on a larger area that has no name.
+    bool seems_to_name_other_land_(const Label_2D& label, const Trial& trial) const;
 
     // Whether an area has the same name close by, as the other piece of a lake may.
     bool stands_beside_namesake_(const Label_2D& label, const Footprint& footprint) const;
 
-    const std::list<Feature_family>& features_;
     const Placement_rules& rules_;
     const View_geometry& view_;
     const Obstacles& obstacles_;
     const Precedence& precedence_;
     Street_arms& arms_;
+    Land_index& lands_;
 };
 
 } // namespace Vorl_runtimecore::Labeling

@@ -74,8 +74,85 @@ bool Place_finder::find_place_near_(const Label_2D& label, Label_position positi
             });
     };
     return find_within(1, 1) ||
-           (label.may_stick_out && area.points() == label.get_geometry().points() &&
+           (label.may_stick_out && !trial.keeps_within &&
+            area.points() == label.get_geometry().points() &&
             (find_within(0.75, 0.75) || find_within(0.5, 0.5) || find_within(0.25, 0.25)));
+}
+
+bool Place_finder::find_place_beside_area(const Label_2D& label, bool crosses_borders,
+                                          Trial& trial) const {
+    const Points& ring = label.get_geometry();
+    const Envelope_2D& text = label.family->text_box();
+    if (!(text.get_width() > 0 && text.get_height() > 0) || !view_.is_wholly_in_view(ring) ||
+        (crosses_borders && !is_enclave_under_symbol_(label)))
+        return false;
+
+    const auto [along, up] = view_.sides_of_text(label);
+    const auto on_map = [&, along = along, up = up](Point_2D pixels) {
+        return along * (pixels.x / text.get_width()) + up * (pixels.y / text.get_height());
+    };
+    const Envelope_2D area = view_.box_on_screen(ring);
+    const Point_2D half{area.get_width() / 2, area.get_height() / 2};
+    const Point_2D half_text{text.get_width() / 2, text.get_height() / 2};
+    const Point_2D middle = box_of(ring).get_center() + on_map(area.get_center());
+
+    // `end` tells which ends of the two lie level: 0 for their middles.
+    const auto fits = [&](double gap, Point_2D side, double end) {
+        const Point_2D edge{side.x * (half.x + gap), side.y * (half.y + gap)};
+        const Text_place place{
+            .anchor = middle,
+            .rise = side.y == 0 ? end * (half.y - half_text.y) : edge.y + side.y * half_text.y,
+            .shift = side.x == 0 ? end * (half.x - half_text.x) : edge.x + side.x * half_text.x};
+        if (!can_place_at_position_(label, label.family->placement_position(), place, trial) ||
+            !stands_near_its_area_(label, trial))
+            return false;
+        const Point_2D way = on_map(edge);
+        return crosses_borders || !lies_on_other_land_(label, middle + way / 2, way, {});
+    };
+    const auto fits_on_any = [&](std::span<const Point_2D> sides, double gap, double end = 0) {
+        return std::ranges::any_of(sides, [&](Point_2D side) { return fits(gap, side, end); });
+    };
+    constexpr std::array<Point_2D, 4> sides{{{1, 0}, {-1, 0}, {0, -1}, {0, 1}}};
+    constexpr std::array<Point_2D, 4> corners{{{1, -1}, {1, 1}, {-1, -1}, {-1, 1}}};
+    const bool is_tiny = std::max(half.x, half.y) < 1.5 * half_text.y;
+    trial.part = &ring;
+    const bool is_found = std::ranges::any_of(std::array{2, 6, 10}, [&](double gap) { // pixels
+        trial.land_clearance = crosses_borders ? std::nullopt : std::optional(2);
+        if (fits_on_any(sides, gap) || fits_on_any(sides, gap, 1) || fits_on_any(sides, gap, -1))
+            return true;
+        trial.land_clearance = 12; // or else readers would look there for what it names
+        return is_tiny && !crosses_borders && fits_on_any(corners, gap);
+    });
+    trial.land_clearance.reset();
+    return is_found;
+}
+
+bool Place_finder::stands_near_its_area_(const Label_2D& label, const Trial& trial) const {
+    constexpr double near = 14; // pixels
+    const auto [along, up] = view_.sides_of_text(label, near);
+    const Points& ring = label.get_geometry();
+    const Point_2D corner =
+        view_.beside(ring, trial.footprint.envelope.get_center()) - (along + up) / 2;
+    return !clip_ring(ring.points(),
+                      std::array{corner, corner + along, corner + along + up, corner + up})
+                .empty();
+}
+
+bool Place_finder::is_enclave_under_symbol_(const Label_2D& label) const {
+    constexpr double edge_of_symbol = 0.5;
+    const Envelope_2D& text = label.family->text_box();
+    const Envelope_2D area = view_.box_on_screen(label.get_geometry());
+    const Envelope_2D& box = box_of(label.get_geometry());
+    if (area.get_width() > text.get_width() || area.get_height() > 2 * text.get_height() ||
+        !lies_on_other_land_(label, box.get_center(), {box.get_width(), 0}, {0, box.get_height()}))
+        return false;
+    Footprint footprint;
+    footprint.rects = {Rect::of_box(box, {}, {1, 0}, 1)};
+    footprint.normalize_for_wrap_around(view_.wrap_width);
+    return obstacles_.overlaps_feature(label, footprint,
+                                       [](const Feature_family&) { return edge_of_symbol; }) ||
+           obstacles_.overlaps_marker(footprint,
+                                      [](const Marker_in_layer&) { return edge_of_symbol; });
 }
 
 bool Place_finder::lies_within_(const Points& ring, const Trial& trial) const {
@@ -83,20 +160,35 @@ bool Place_finder::lies_within_(const Points& ring, const Trial& trial) const {
                              view_.middle_of_text(trial.render_position, trial.footprint));
 }
 
-bool Place_finder::lies_on_other_land_(const Label_2D& label, const Trial& trial) const {
+bool Place_finder::comes_close_to_other_land_(const Label_2D& label, const Trial& trial) const {
+    if (!trial.land_clearance)
+        return false;
+    const auto [along, up] = view_.sides_of_text(label, *trial.land_clearance);
+    return lies_on_other_land_(label, trial.footprint.envelope.get_center(), along, up);
+}
+
+bool Place_finder::lies_on_other_land_(const Label_2D& label, Point_2D middle, Point_2D along,
+                                       Point_2D up) const {
+    return lands_.any_around_text(label.family->feature_family, middle, along, up,
+                                  [&](const Feature_family&, const Points& ring, Point_2D place) {
+                                      return !keeps_text_out(ring, place, along, up);
+                                  });
+}
+
+bool Place_finder::seems_to_name_other_land_(const Label_2D& label, const Trial& trial) const {
+    const Feature_family& own = label.family->feature_family;
     const auto [along, up] = view_.sides_of_text(label);
     const Point_2D middle = trial.footprint.envelope.get_center();
-    return std::ranges::any_of(features_, [&](const Feature_family& other) {
-        return other.type() == Label_feature_type::feature_polygon &&
-               &other != &label.family->feature_family &&
-               std::ranges::any_of(other.geometry(), [&](const Points& ring) {
-                   const Envelope_2D& box = box_of(ring);
-                   const Point_2D way =
-                       in_central_world(middle - box.get_center(), view_.wrap_width);
-                   return trial.footprint.overlaps(box, view_.wrap_width) &&
-                          !keeps_text_out(ring, box.get_center() + way, along, up);
-               });
-    });
+    const auto share_on = [&, along = along, up = up](const Points& ring) {
+        return share_of_text_within(ring, view_.beside(ring, middle), along, up);
+    };
+    const double own_share = share_on(label.get_geometry());
+    return lands_.any_around_text(
+        own, middle, along, up, [&](const Feature_family& other, const Points& ring, Point_2D) {
+            return !other.is_named() &&
+                   view_.seen_area_of(ring) > view_.seen_area_of(label.get_geometry()) &&
+                   share_on(ring) > own_share;
+        });
 }
 
 bool Place_finder::stands_beside_namesake_(const Label_2D& label,

@@ -131,6 +131,7 @@ bool Place_finder::can_move_aside_(const Label_2D& label,
     trial.is_close = moves_around_symbols(label);
     trial.winds = label.winds;
     trial.kept_clear = kept_clear;
+    trial.keeps_within = true;
     if (!find_position(label, trial) || is_cut(label.family->label_class, trial.footprint))
         return false;
     kept_clear.push_back(trial.footprint);

@@ -17,9 +17,10 @@ class Placement_pass {
 public:
     Placement_pass(Feature_store& store, Label_layer_interface& layer, const Extent& extent,
                    const Placement_rules& rules)
-        : store_(store), rules_(rules), view_(extent), obstacles_(extent), precedence_(rules),
-          arms_(store.features(), extent.get_units_per_pixel()),
-          finder_(store.features(), rules, view_, obstacles_, precedence_, arms_), updates_(layer) {
+        : store_(store), rules_(rules), view_(extent), obstacles_(extent),
+          precedence_(rules, view_), arms_(store.features(), extent.get_units_per_pixel()),
+          lands_(store.features(), view_),
+          finder_(rules, view_, obstacles_, precedence_, arms_, lands_), updates_(layer) {
         for (const Rect& area : rules.taken_areas)
             obstacles_.add_taken_area(area);
         for (const Marker_in_layer& marker : rules.markers)
@@ -66,11 +67,6 @@ private:
             if (!place_families_(cancel_requested)) // those that have made room
                 return false;
         }
-        if (!large_areas_.empty()) {
-            name_large_areas_();
-            if (!place_families_(cancel_requested))
-                return false;
-        }
         if (!without_gap_.empty()) {
             place_in_gaps_();
             if (!place_families_(cancel_requested))
@@ -98,23 +94,62 @@ private:
                 for (Label_family* family : families) {
                     if (cancel_requested)
                         return false;
-                    const bool is_area = is_of_area_(family);
-                    if (is_area && !is_first_turn)
+                    if (is_of_area_(family)) {
+                        if (is_first_turn)
+                            place_on_main_part_(*family);
                         continue;
-                    for (Label_2D& label : family->labels)
-                        if (is_open_(label) &&
-                            (is_area || has_former_place_(label) == is_first_turn))
-                            place_label_(label);
-                    if (is_area && !rules_.is_view_moving) {
-                        place_beside_another_part_(*family);
-                        if (is_large_without_name_(*family))
-                            large_areas_.push_back(family);
                     }
+                    for (Label_2D& label : family->labels)
+                        if (is_open_(label) && has_former_place_(label) == is_first_turn)
+                            place_label_(label);
                 }
             }
             place_those_without_room_();
+            if (!name_areas_without_room_(cancel_requested))
+                return false;
+            for (Label_family* family : families)
+                if (is_of_area_(family))
+                    place_on_lesser_parts_(*family);
         }
         return true;
+    }
+
+    void place_on_main_part_(Label_family& family) {
+        const auto main = std::ranges::find_if(family.labels, &Label_2D::may_stick_out);
+        if (main == family.labels.end() || !is_open_(*main))
+            return;
+        trial_.keeps_within = true;
+        place_label_(*main);
+        trial_.keeps_within = false;
+        if (main->is_placed())
+            return;
+        main->need_review = true;
+        areas_without_room_.push_back(&*main);
+    }
+
+    // Other parts bear the name too, but not beside the one that has it.
+    void place_on_lesser_parts_(Label_family& family) {
+        trial_.keeps_within = true;
+        for (Label_2D& label : family.labels)
+            if (!label.may_stick_out && is_open_(label)) {
+                if (is_named_close_by_(label))
+                    updates_.dismiss(label);
+                else
+                    place_label_(label);
+            }
+        trial_.keeps_within = false;
+    }
+
+    bool is_named_close_by_(const Label_2D& label) const {
+        constexpr double close = 6; // texts
+        return std::ranges::any_of(label.family->labels, [&](const Label_2D& other) {
+            if (&other == &label || !other.is_placed())
+                return false;
+            const Point_2D way =
+                box_of(label.get_geometry()).get_center() - other.footprint.envelope.get_center();
+            return in_central_world(way, view_.wrap_width).length() <
+                   close * view_.text_length(label);
+        });
     }
 
     static bool has_former_place_(const Label_2D& label) {
@@ -137,12 +172,11 @@ private:
 
     // An island state whose main island has no room for its name, as at the edge of the view, has
     // it beside another large one. On other land it would seem to name that.
-    void place_beside_another_part_(Label_family& family) {
+    bool place_on_another_part_(Label_family& family) {
         constexpr std::size_t most_parts = 8;
         constexpr double least_share = 0.1; // of the largest island
-        if (family.labels.size() < 2 || std::ranges::any_of(family.labels, &Label_2D::is_placed) ||
-            obstacles_.is_duplicate_already_placed(family))
-            return;
+        if (family.labels.size() < 2)
+            return false;
         std::multimap<double, Label_2D*, std::greater<>> by_area;
         for (Label_2D& label : family.labels)
             by_area.emplace(std::abs(clockwise_area_2(label.get_geometry().points())), &label);
@@ -151,43 +185,79 @@ private:
             return entry.first < least || entry.second->may_stick_out ||
                    view_.seen_area_of(entry.second->get_geometry()) == 0;
         });
-        trial_.avoids_land = true;
-        for (Label_2D* label : std::views::values(by_area) | std::views::take(most_parts)) {
-            label->may_stick_out = true;
-            if (place_on_piece_(*label))
-                break;
-            label->may_stick_out = false;
-        }
-        trial_.avoids_land = false;
+        trial_.land_clearance = 0;
+        const bool is_placed = std::ranges::any_of(
+            std::views::values(by_area) | std::views::take(most_parts), [&](Label_2D* label) {
+                label->may_stick_out = true;
+                return place_on_piece_(*label) || (label->may_stick_out = false);
+            });
+        trial_.land_clearance.reset();
+        return is_placed;
     }
 
-    bool is_large_without_name_(const Label_family& family) const {
-        return std::ranges::none_of(family.labels, &Label_2D::is_placed) &&
-               view_.is_larger_than_name(family);
+    // An area that has no room for its name on its land has it over its border, beside it or, if it
+    // is large enough, instead of those of its towns.
+    bool name_areas_without_room_(const std::atomic<bool>& cancel_requested) {
+        constexpr std::size_t most_beside = 500; // more would find no room anyway
+        const Stage& stage = precedence_.stage();
+        std::vector<Label_2D*>& labels = areas_without_room_;
+        const auto name_by = [&](bool (Placement_pass::*way)(Label_2D&), std::size_t most) {
+            for (std::size_t i = 0; i < std::min(most, labels.size()) && !cancel_requested; ++i)
+                if (!labels[i]->is_placed() &&
+                    !obstacles_.is_duplicate_already_placed(*labels[i]->family) &&
+                    (this->*way)(*labels[i]))
+                    place_those_moved_aside_(Stages::after_areas);
+        };
+        name_by(&Placement_pass::name_on_land_, labels.size());
+        std::erase_if(labels, std::mem_fn(&Label_2D::is_placed));
+        name_by(&Placement_pass::name_beside_, most_beside);
+        name_by(&Placement_pass::name_instead_of_towns_, most_beside);
+        precedence_.enter(stage);
+        if (cancel_requested)
+            return false;
+        for (Label_2D* label : std::exchange(labels, {}))
+            if (!label->is_placed())
+                updates_.dismiss(*label);
+        return true;
     }
 
-    // A large area that has found no room for its name takes it from names of points that have room
-    // on another side or, if it has room for all of it or is much larger, from smaller ones that
-    // have none.
-    void name_large_areas_() {
-        for (Label_family* family : std::exchange(large_areas_, {})) {
-            if (!is_large_without_name_(*family) || obstacles_.is_duplicate_already_placed(*family))
-                continue;
-            const auto main = std::ranges::find_if(family->labels, &Label_2D::may_stick_out);
-            if (main == family->labels.end())
-                continue;
-            precedence_.enter(Stages::large_areas);
-            if (!place_on_piece_(*main)) {
-                precedence_.enter(Stages::largest_areas);
-                main->may_stick_out = false;
-                const bool has_room = place_on_piece_(*main);
-                main->may_stick_out = true;
-                if (!has_room && view_.is_larger_than_name(*family, 2))
-                    place_on_piece_(*main);
-            }
-            place_those_moved_aside_(Stages::after_areas);
-        }
-        precedence_.enter(Stages::after_areas);
+    bool fits_on_land_(Label_2D& label, const Stage& stage, bool keeps_within = false) {
+        precedence_.enter(stage);
+        trial_.keeps_within = keeps_within;
+        const bool fits = place_on_piece_(label);
+        trial_.keeps_within = false;
+        return fits;
+    }
+
+    bool fits_beside_(Label_2D& label, const Stage& stage, bool crosses_borders) {
+        precedence_.enter(stage);
+        const bool fits = finder_.find_place_beside_area(label, crosses_borders, trial_);
+        if (fits)
+            place_there_(label, label.family->placement_position());
+        return fits;
+    }
+
+    bool name_on_land_(Label_2D& label) {
+        const Label_family& family = *label.family;
+        return fits_on_land_(label, Stages::last) ||
+               (view_.is_larger_than_name(family, 0.5) &&
+                fits_on_land_(label, Stages::large_areas)) ||
+               (view_.is_larger_than_name(family, 2) && name_instead_of_towns_(label));
+    }
+
+    bool name_beside_(Label_2D& label) {
+        return place_on_another_part_(*label.family) || fits_beside_(label, Stages::last, false) ||
+               fits_beside_(label, Stages::large_areas, false) ||
+               fits_beside_(label, Stages::last, true) ||
+               fits_beside_(label, Stages::large_areas, true);
+    }
+
+    bool name_instead_of_towns_(Label_2D& label) {
+        return view_.is_larger_than_name(*label.family, 0.5) &&
+               std::ranges::any_of(std::array{true, false}, [&](bool keeps_within) {
+                   return fits_on_land_(label, Stages::largest_areas, keeps_within) ||
+                          fits_on_land_(label, Stages::own_towns, keeps_within);
+               });
     }
 
     void place_those_moved_aside_(const Stage& stage) {
@@ -215,11 +285,11 @@ private:
             const bool may_show =
                 is_cut || !(is_named_elsewhere_(*label) ||
                             obstacles_.is_duplicate_already_placed(*label->family));
-            precedence_.enter(Stages::gaps);
+            precedence_.enter(limit_ ? Stages::gaps : Stages::gaps_after_areas);
             trial_.meets_symbols = false;
             bool has_gap = may_show && place_on_piece_(*label);
             if (may_show && !has_gap && trial_.meets_symbols) {
-                precedence_.enter(Stages::crowds);
+                precedence_.enter(limit_ ? Stages::crowds : Stages::crowds_after_areas);
                 has_gap = place_on_piece_(*label);
             }
             trial_.is_close = false;
@@ -472,7 +542,9 @@ private:
         label.set_render_position(trial_.render_position, view_.wrap_width);
         label.placed_at_resolution = view_.units_per_pixel;
         label.is_aside = trial_.is_aside;
-        label.outranks_points = is_polygon(position) && view_.is_larger_than_name(*label.family);
+        label.outranks_points =
+            is_polygon(position) && (view_.is_larger_than_name(*label.family) ||
+                                     precedence_.stage().displaced == Stage::Displaced::own_points);
         label.winds = trial_.winds;
         label.is_in_gap = trial_.is_close;
         label.covers_symbols = precedence_.stage().covers_symbols;
@@ -530,6 +602,7 @@ private:
     Obstacles obstacles_;
     Precedence precedence_;
     mutable Street_arms arms_;
+    Land_index lands_;
     const Place_finder finder_;
     Graphic_updates updates_;
     std::map<Precedence::Rank, std::vector<Label_family*>> by_rank_;
@@ -537,7 +610,7 @@ private:
     std::vector<Label_2D*> waiting_;
     std::vector<Label_2D*> without_gap_;
     std::vector<Label_2D*> moved_aside_;
-    std::vector<Label_family*> large_areas_;
+    std::vector<Label_2D*> areas_without_room_;
     std::vector<std::pair<Label_2D*, bool>> without_room_; // and whether that is because of bends
 
     Trial trial_; // a member so that it keeps its memory

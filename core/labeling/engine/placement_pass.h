@@ -43,11 +43,12 @@ struct Placement_rules {
 // have come before them. Of the others, those of a smaller priority number come first, within a
 // priority those of upper layers, and within a layer those of points with larger letters or
 // symbols, those that are shown already or, of areas, those of which most can be seen. Areas wait
-// until all that comes before them has found its place or none. A large area that is left without a
-// name then takes its place from names of points whose class lets them go to another side, or from
-// those in clearly smaller letters. Names of such classes that have found no place, and those of
-// long lines, come closer to others in the end, and a few may move aside for them. If symbols are
-// still in the way, the name of a point covers those of lesser ones.
+// until all that comes before them has found its place or none. The name of one that has no room
+// within it sticks out over its border, or stands beside it. For that, names whose class leaves
+// open where they go may move aside, and in the end a large area takes its name's place from those
+// of its own points, or from any in clearly smaller letters. Names of points that have found no
+// place, and those of long lines, come closer to others in the end, and a few may move aside for
+// them. If symbols are still in the way, the name of a point covers those of lesser ones.
 //
 // Returns false if it was cancelled; the labels that it has not settled are then still marked.
 bool place_labels(Feature_store& store, Label_layer_interface& layer, const Extent& extent,

@@ -40,6 +40,8 @@ bool Precedence::is_displaced(const Label_2D& other, const Label_family& family)
     const Stage::Displaced displaced = stage_->displaced;
     if (displaced == smaller_points)
         return may_go_elsewhere(*other.family) && is_written_larger(family, *other.family);
+    if (displaced == own_points)
+        return may_go_elsewhere(*other.family) && view_.lies_in_area(other, family.feature_family);
     const bool is_higher =
         rules_.height_of(family.label_class) > rules_.height_of(other.family->label_class);
     if (displaced == none || (!is_higher && (displaced == lower_layers || other.holds_place)) ||
@@ -51,7 +53,9 @@ bool Precedence::is_displaced(const Label_2D& other, const Label_family& family)
 }
 
 bool Precedence::may_be_moved_aside_(const Label_2D& other, const Label_family& family) const {
-    return stage_->moves_points_aside && may_go_elsewhere(*other.family) &&
+    return stage_->moves_points_aside &&
+           (may_go_elsewhere(*other.family) || (is_polygon(family.placement_position()) &&
+                                                is_polygon(other.family->placement_position()))) &&
            (!is_point(family.placement_position()) || rank_of(family) <= rank_of(*other.family)) &&
            !(rules_.is_view_moving && other.holds_place);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/labeling/engine/placement_pass.h"
+#include "core/labeling/engine/view_geometry.h"
 
 namespace Vorl_runtimecore::Labeling {
 
@@ -16,13 +17,14 @@ struct Stage {
         lower_ranks,
         lower_ranks_and_areas, // also the names of large areas, by those of points
         smaller_points,        // names of points in clearly smaller letters, by those of areas
+        own_points,            // names of points by that of the area around them
     };
 
     // What becomes of the name of a point that finds no place.
     enum class Left_out { waits, seeks_gap, gives_up };
 
     Displaced displaced;
-    bool moves_points_aside; // whose names have room on another side
+    bool moves_points_aside; // whose names have room on another side, and names within areas
     Left_out left_out;
     bool covers_symbols = false; // of points that matter less than the named one
 };
@@ -37,9 +39,12 @@ constexpr Stage first{lower_layers, false, waits};
 // For those that a symbol keeps off their place, and those that have made room.
 constexpr Stage rest{lower_ranks, false, seeks_gap};
 
-// For large areas that are left without a name, and for what has lost its place to them.
+// For areas that have no room for their names, which first only ask others to move.
 constexpr Stage large_areas{none, true, gives_up};
 constexpr Stage largest_areas{smaller_points, true, gives_up};
+constexpr Stage own_towns{own_points, true, gives_up};
+
+// For what has lost its place to them.
 constexpr Stage after_areas{none, false, seeks_gap};
 
 // For names of points that have found no place with room around it.
@@ -47,6 +52,10 @@ constexpr Stage gaps{lower_ranks_and_areas, true, gives_up};
 
 // For those that the symbols of lesser points still keep off: a capital among its suburbs.
 constexpr Stage crowds{lower_ranks_and_areas, true, gives_up, true};
+
+// The same for those that have lost their places to areas, which they don't take back.
+constexpr Stage gaps_after_areas{lower_ranks, true, gives_up};
+constexpr Stage crowds_after_areas{lower_ranks, true, gives_up, true};
 
 // For what these have moved aside.
 constexpr Stage last{none, false, gives_up};
@@ -60,7 +69,9 @@ public:
     // the size of the text and of the symbol, by which maps tell a capital from a suburb.
     using Rank = std::tuple<int, int, float, double>;
 
-    explicit Precedence(const Placement_rules& rules) : rules_(rules) {}
+    // Both must outlive it.
+    Precedence(const Placement_rules& rules, const View_geometry& view)
+        : rules_(rules), view_(view) {}
 
     const Stage& stage() const { return *stage_; }
     void enter(const Stage& stage) { stage_ = &stage; }
@@ -77,6 +88,7 @@ private:
     bool may_be_moved_aside_(const Label_2D& other, const Label_family& family) const;
 
     const Placement_rules& rules_;
+    const View_geometry& view_;
     const Stage* stage_ = &Stages::first;
 };
 

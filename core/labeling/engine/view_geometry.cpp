@@ -24,10 +24,24 @@ bool View_geometry::is_long_line(const Label_2D& label) const {
     return seen >= share;
 }
 
-std::pair<Point_2D, Point_2D> View_geometry::sides_of_text(const Label_2D& label) const {
+std::pair<Point_2D, Point_2D> View_geometry::sides_of_text(const Label_2D& label,
+                                                           double margin) const {
     const Envelope_2D& box = label.family->text_box();
     const Point_2D rightwards = Point_2D{map_orientation.x, -map_orientation.y} * units_per_pixel;
-    return {rightwards * box.get_width(), left_normal_of(rightwards) * box.get_height()};
+    return {rightwards * (box.get_width() + 2 * margin),
+            left_normal_of(rightwards) * (box.get_height() + 2 * margin)};
+}
+
+Envelope_2D View_geometry::box_on_screen(const Points& path) const {
+    const Point_2D middle = box_of(path).get_center();
+    const Point_2D rightwards{map_orientation.x, -map_orientation.y};
+    const Point_2D upwards = left_normal_of(rightwards);
+    Envelope_2D box;
+    for (const Point_2D point : path.points())
+        box.merge(Point_2D{(point - middle).dot_product(rightwards),
+                           (point - middle).dot_product(upwards)} /
+                  units_per_pixel);
+    return box;
 }
 
 double View_geometry::way_into_view(const Footprint& footprint) const {
@@ -66,6 +80,14 @@ bool View_geometry::lies_within_part(const Label_2D& label, const Render_positio
                              middle_of_text(position, footprint), along, up);
 }
 
+bool View_geometry::lies_in_area(const Label_2D& label_of_point, const Feature_family& area) const {
+    const Point_2D point = label_of_point.get_geometry().points().front();
+    return std::ranges::any_of(area.geometry(), [&](const Points& ring) {
+        const Point_2D place = beside(ring, point);
+        return box_of(ring).contains(place) && is_pnt_on_polygon(ring.points(), place);
+    });
+}
+
 double View_geometry::seen_area_of(const Points& ring) const {
     std::optional<double>& seen_area = ring.cache().seen_area;
     if (!seen_area) {
@@ -73,7 +95,7 @@ double View_geometry::seen_area_of(const Points& ring) const {
         Envelope_2D box;
         box.set_from_points(window);
         seen_area = !box.is_intersecting(box_of(ring)) ? 0
-                    : is_wholly_in_view_(ring)
+                    : is_wholly_in_view(ring)
                         ? std::abs(clockwise_area_2(ring.points())) / 2
                         : std::abs(clockwise_area_2(clip_ring(ring.points(), window))) / 2;
     }
@@ -93,7 +115,7 @@ View_geometry::Aim View_geometry::aim_in_area(const Label_2D& label) const {
     const std::vector<Vertices>& holes = label.family->feature_family.holes();
     const auto [along, up] = sides_of_text(label);
     const Point_2D own = anchor_for_text(ring, holes, along, up);
-    if (is_wholly_in_view_(ring))
+    if (is_wholly_in_view(ring))
         return {own, box_of(ring)};
     const auto window = window_beside(ring);
     const Points seen(clip_ring(ring.points(), window));
@@ -132,7 +154,7 @@ std::vector<Vertices> View_geometry::clip_holes(const std::vector<Vertices>& hol
     return seen;
 }
 
-bool View_geometry::is_wholly_in_view_(const Points& ring) const {
+bool View_geometry::is_wholly_in_view(const Points& ring) const {
     const Envelope_2D& box = box_of(ring);
     return std::ranges::all_of(
         std::array<Point_2D, 4>{{{box.xmin, box.ymin},

@@ -24,8 +24,11 @@ public:
     // Whether so much of the line can be seen that a map without its name would lack something.
     bool is_long_line(const Label_2D& label) const;
 
-    // The text's width and height as vectors on the map.
-    std::pair<Point_2D, Point_2D> sides_of_text(const Label_2D& label) const;
+    // The text's width and height as vectors on the map, with a margin in pixels all round.
+    std::pair<Point_2D, Point_2D> sides_of_text(const Label_2D& label, double margin = 0) const;
+
+    // In pixels, around the middle of the path's own box.
+    Envelope_2D box_on_screen(const Points& path) const;
 
     // How many pixels a text has to go to the right to lie between the sides of the view.
     double way_into_view(const Footprint& footprint) const;
@@ -36,7 +39,11 @@ public:
     // Whether the text keeps within the part of the area that it names.
     bool lies_within_part(const Label_2D& label, const Render_position& position,
                           const Footprint& footprint) const;
+
+    // Whether the point that the label names lies in the area.
+    bool lies_in_area(const Label_2D& label_of_point, const Feature_family& area) const;
     double seen_area_of(const Points& ring) const;
+    bool is_wholly_in_view(const Points& ring) const;
 
     // Whether a part of the area covers so many times more than its name in what can be seen.
     bool is_larger_than_name(const Label_family& family, double times = 1) const;
@@ -48,15 +55,18 @@ public:
     bool lies_in_corner(const Label_2D& label) const;
     static bool is_far_from(Point_2D middle, Point_2D place, const Envelope_2D& area);
 
+    // The place in the copy of the world that is nearest to the path.
+    Point_2D beside(const Points& path, Point_2D place) const {
+        const Point_2D middle = box_of(path).get_center();
+        return middle + in_central_world(place - middle, wrap_width);
+    }
+
     // The corners of the view in the copy of the world that is nearest to the path.
     std::array<Point_2D, 4> window_beside(const Points& path) const;
     static std::vector<Vertices> clip_holes(const std::vector<Vertices>& holes,
                                             std::span<const Point_2D> window);
 
     const Extent& extent;
-
-private:
-    bool is_wholly_in_view_(const Points& ring) const;
 };
 
 } // namespace Vorl_runtimecore::Labeling

@@ -30,6 +30,9 @@ bool has_room_for_text(const Points& ring, const std::vector<Vertices>& holes, P
 // Whether a text around that place lies wholly outside the ring.
 bool keeps_text_out(const Points& ring, Point_2D place, Point_2D along, Point_2D up);
 
+// How much of such a text lies within the ring, from 0 to 1.
+double share_of_text_within(const Points& ring, Point_2D place, Point_2D along, Point_2D up);
+
 // The ring may be open or closed, and its outline counts as inside.
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point);
 

@@ -140,6 +140,15 @@ protected:
         return labels;
     }
 
+    // From the anchor to the middle of the text.
+    Point_2D offset_of(const std::string& text) const {
+        for (const auto& [id, graphic] : layer.graphics)
+            if (graphic.visible && graphic.text == text)
+                return graphic.position.offset;
+        ADD_FAILURE() << text << " does not show";
+        return {};
+    }
+
     static constexpr Envelope_2D whole_view{-500, -500, 500, 500};
 
     Recording_layer layer;
@@ -359,7 +368,8 @@ TEST_F(Label_engine_test, the_name_of_an_area_finds_free_room_there_and_keeps_it
     islands->rows = {{1, {"Rock", {{-20, 0}}}}, {2, {"Reed", {{-20, 200}}}}};
     engine.schedule_update_features({{islands_id, 1}, {islands_id, 2}}, islands_id);
     const auto beside = shown();
-    ASSERT_EQ(beside.size(), 3u);
+    ASSERT_EQ(beside.size(), 4u);
+    EXPECT_TRUE(beside.contains("Pond@0")) << "which now stands beside it";
     const int place = std::stoi(beside.begin()->substr(std::string("Lake@").size()));
     EXPECT_TRUE((place >= 40 && place <= 80) || (place >= -80 && place <= -40)) << place;
     show(whole_view, 0.95);
@@ -382,7 +392,7 @@ TEST_F(Label_engine_test, a_name_that_its_part_of_an_area_has_no_room_for_stands
                     {2, {"West", box(-300, 0), true, box(100, 105)}},
                     {3, {"Twin", box(310, 360), true, box(460, 370)}}}; // the other way round
     show(whole_view);
-    EXPECT_THAT(shown(), ElementsAre("East@150", "Twin@335", "Twin@415", "West@-150"));
+    EXPECT_THAT(shown(), ElementsAre("East@150", "Twin@415", "West@-150"));
     show({-480, -500, -60, 500});
     EXPECT_THAT(shown(), ElementsAre("East@-97", "West@-150")) << "nothing else of it is in view";
     show({-490, -500, 20, 500});
@@ -412,8 +422,80 @@ TEST_F(Label_engine_test, an_island_state_has_its_name_where_an_island_has_room_
     EXPECT_THAT(shown(), ElementsAre("Land@300")) << "there it would name the land around";
 }
 
+TEST_F(Label_engine_test, parts_of_an_area_that_lie_close_together_are_named_once) {
+    const auto box = [](double left, double right) {
+        return Vertices{{left, -50}, {left, 50}, {right, 50}, {right, -50}};
+    };
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Italy", box(-400, -200), true, box(-100, 0)}},
+                    {2, {"Chile", box(100, 200), true, box(420, 490)}}};
+    show({-500, -500, 0, 500});
+    EXPECT_THAT(shown(), ElementsAre("Italy@-300"));
+    show(whole_view);
+    EXPECT_THAT(shown(), ElementsAre("Chile@150", "Chile@455", "Italy@-300"));
+    show({-150, -500, 850, 500});
+    EXPECT_THAT(shown(), ElementsAre("Chile@150", "Chile@455", "Italy@-50"));
+}
+
+// Each land is smaller than its capital's symbol.
+TEST_F(Label_engine_test, a_small_land_under_a_symbol_has_its_name_beside_that) {
+    const auto square = [](Point_2D middle, double half) {
+        return Vertices{{middle.x - half, middle.y - half},
+                        {middle.x - half, middle.y + half},
+                        {middle.x + half, middle.y + half},
+                        {middle.x + half, middle.y - half}};
+    };
+    const auto capitals = std::make_shared<Row_source>();
+    const int capitals_id = engine.schedule_add_data_source(Label_engine::Source_ptr(capitals));
+    add_class(block_class(polygon_always_horizontal));
+    engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
+                                    capitals_id);
+    source->rows = {{1, {"Isle", square({-300, 0}, 3)}},
+                    {2, {"Enclave", square({200, 0}, 3)}},
+                    {3, {"Land", square({200, 0}, 150)}},
+                    {4, {"Cape", square({353, 100}, 3)}}}; // it has the land in the west
+    capitals->rows = {{1, {"Port", {{-300, 0}}, true, {}, 10}},
+                      {2, {"City", {{200, 0}}, true, {}, 10}},
+                      {3, {"Fort", {{353, 100}}, true, {}, 10}}};
+    show(whole_view);
+    EXPECT_EQ(shown().size(), 7u);
+    for (const char* name : {"Port", "City", "Fort"})
+        EXPECT_GT(offset_of(name).x, 0) << name << " keeps its place above on the right";
+    for (const char* name : {"Isle", "Enclave", "Cape"})
+        EXPECT_GT(std::abs(offset_of(name).x) + std::abs(offset_of(name).y), 8) << name;
+    EXPECT_GE(offset_of("Cape").x, 0);
+}
+
+TEST_F(Label_engine_test, a_land_and_one_within_it_are_both_named_where_readers_look_for_it) {
+    const auto box = [](double left, double right, double half_height) {
+        return Vertices{
+            {left, -half_height}, {left, half_height}, {right, half_height}, {right, -half_height}};
+    };
+    const auto towns = std::make_shared<Row_source>();
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"South Africa", box(-150, 150, 12)}}, {2, {"Lesotho", box(60, 80, 10)}}};
+    show(whole_view);
+    EXPECT_EQ(shown().size(), 2u);
+    EXPECT_EQ(offset_of("Lesotho"), Point_2D{}) << "the other name moves to the west";
+
+    // Towns leave the land no place of its own, and the strip within it must not seem to be all.
+    source->rows = {
+        {3,
+         {"Senegal",
+          {{-60, -30}, {-60, -3}, {0, -3}, {0, 3}, {-60, 3}, {-60, 30}, {60, 30}, {60, -30}}}},
+        {4, {"Gambia", box(-60, 0, 3)}}};
+    for (int i = 0; i < 3; ++i)
+        towns->rows[i] = {"Town", {{25, 20.0 * i - 20}}};
+    engine.schedule_add_label_class(
+        block_class(point_center_center),
+        engine.schedule_add_data_source(Label_engine::Source_ptr(towns)));
+    engine.schedule_update_all_features(source_id);
+    EXPECT_TRUE(shown().contains("Gambia@-30"));
+    EXPECT_LT(offset_of("Gambia").x, -60);
+}
+
 // The town's name is placed first, and fills the area.
-TEST_F(Label_engine_test, a_large_area_has_its_name_if_that_of_a_town_can_go_to_another_side) {
+TEST_F(Label_engine_test, an_area_has_its_name_beside_it_only_if_no_other_can_move_aside) {
     const auto towns = std::make_shared<Row_source>();
     const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
     add_class(block_class(polygon_always_horizontal));
@@ -425,33 +507,42 @@ TEST_F(Label_engine_test, a_large_area_has_its_name_if_that_of_a_town_can_go_to_
             label_class->set_placement_position(point_above_right);
         const int id = engine.schedule_add_label_class(label_class, towns_id);
         show(whole_view);
-        const auto both = ElementsAre("Land@0", "Port@-30");
-        EXPECT_THAT(shown(), testing::Conditional(is_given, ElementsAre("Port@-30"), both));
+        EXPECT_THAT(shown(), ElementsAre("Land@0", "Port@-30"));
+        EXPECT_EQ(offset_of("Land") != Point_2D{}, is_given);
         layer.times_hidden = 0;
         show({-400, -500, 600, 500});
         engine.schedule_update_all_features(source_id);
         engine.schedule_update_all_features(towns_id);
-        EXPECT_EQ(shown().size(), is_given ? 1u : 2u);
+        EXPECT_EQ(shown().size(), 2u);
         EXPECT_EQ(layer.times_hidden, 0) << "no name flickers while others are placed";
         engine.schedule_remove_label_class(id);
     }
 }
 
-// On its other sides the edge of the view would cut it.
-TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_an_area_of_like_letters) {
+// On its other sides the edge of the view would cut it, and the land has others around it.
+TEST_F(Label_engine_test,
+       a_town_without_another_side_loses_its_name_to_its_own_land_or_large_letters) {
     const auto towns = std::make_shared<Row_source>();
     const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
     const auto lands = block_class(polygon_always_horizontal);
     add_class(lands);
-    source->rows = {{1, {"Land", {{-30, -6}, {-30, 6}, {30, 6}, {30, -6}}}}};
-    towns->rows = {{1, {"Port", {{-30, -9}}}}};
+    source->rows = {{1, {"Land", {{-30, -6}, {-30, 6}, {30, 6}, {30, -6}}}},
+                    {2, {"Realm", {{-2e3, -2e3}, {-2e3, 2e3}, {2e3, 2e3}, {2e3, -2e3}}}}};
     engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
                                     towns_id);
-    show({-32, -10, 968, 990});
-    EXPECT_THAT(shown(), ElementsAre("Port@-30"));
+    const auto show_town_at = [&](double y) {
+        towns->rows = {{1, {"Port", {{-30, y}}}}};
+        engine.schedule_update_all_features(towns_id);
+        show({-32, -10, 968, 990});
+        std::set<std::string> labels = shown();
+        EXPECT_EQ(std::erase_if(labels, [](auto& text) { return text[0] == 'R'; }), 1u);
+        return labels;
+    };
+    EXPECT_THAT(show_town_at(-9), ElementsAre("Port@-30"));
+    EXPECT_THAT(show_town_at(-5), ElementsAre("Land@0")) << "it lies on the land";
     lands->set_label_symbol(std::make_shared<Block_symbol>(Block_symbol::Alignment::center, 15));
     engine.schedule_update_label_class(lands->get_id(), lands);
-    EXPECT_THAT(shown(), ElementsAre("Land@0"));
+    EXPECT_THAT(show_town_at(-9), ElementsAre("Land@0"));
 
     // A narrow one that towns fill, and whose name has to stick out of it.
     source->rows = {{1, {"Land", {{-18, -40}, {-18, 40}, {18, 40}, {18, -40}}}}};
@@ -463,7 +554,7 @@ TEST_F(Label_engine_test, a_town_without_another_side_keeps_its_name_from_an_are
     EXPECT_TRUE(shown().contains("Land@0"));
 }
 
-TEST_F(Label_engine_test, the_names_of_areas_cost_no_city_its_own) {
+TEST_F(Label_engine_test, names_of_areas_that_have_room_among_cities_cost_none_its_own) {
     const auto lands = block_class(polygon_always_horizontal);
     for (int id = 0; id < 25; ++id) {
         const Point_2D corner{id % 5 * 200.0 - 500, id / 5 * 200.0 - 500};
