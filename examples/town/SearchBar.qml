@@ -14,7 +14,8 @@ Card {
     property SpatialReference spatialReference
     property TownMap map
     property var lengthText // writes metres
-    // Where distances begin: where one was when the candidates were found, or else the middle of the map.
+    // Where distances begin: where one was when the candidates were found, or else the middle of the map, also if
+    // somebody has moved that to another town.
     property Point start
     property bool startsInMiddle: false
     // How far down the candidates may reach.
@@ -60,7 +61,7 @@ Card {
         if (locator.findStatus === Enums.FindStatusInProgress)
             return
         askedText = field.text
-        parameters.text = Spelling.withoutNearness(field.text)
+        parameters.text = Spelling.withoutArticle(Spelling.withoutNearness(field.text))
         parameters.outSR = spatialReference
         if (typed() === "")
             show([], false)
@@ -75,8 +76,9 @@ Card {
         const streets = found.map(({ attributes: { Street, Name } }) => Street || Name || "")
         address = Spelling.withPoints(Spelling.addressIn(parameters.text), streets)
         const { place, time } = map.currentPlace()
-        start = place
-        startsInMiddle = !time
+        const isNearMe = Spelling.withoutNearness(askedText) !== askedText
+        startsInMiddle = !time || !isNearMe && map.isMovedFrom(place)
+        start = startsInMiddle ? map.middle() : place
         candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         answeredText = askedText
@@ -84,9 +86,9 @@ Card {
         fillList()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
-            pause.restart()
+            nothingFound.restart()
         else
-            pause.stop()
+            nothingFound.stop()
         const taken = early && isAnswer && (early.address ? successorOf(early) : found.length > 0 && rows[0])
         early = null
         if (taken)
@@ -108,7 +110,10 @@ Card {
     // number comes right before its street, which may be ranked higher for a part of the town through which it leads.
     function inOrder(results) {
         const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
-        const likenesses = results.map(result => likenessOf(result, results, typed))
+        const exact = results.filter(fits)
+        const fitting = exact.length > 0 && exact.every(hasTypedName) ? results.filter(hasTypedName) : exact
+        const likenesses = results.map(result => (
+            fitting.includes(result) && !isSettlement(result) ? "fits" : likenessOf(result, results, typed)))
         const areOutdone = outdone(results)
         const ranks = results.map((_, index) => likenesses.indexOf(likenesses[index]) + areOutdone[index] * results.length)
         const houses = housesIn(address)
@@ -116,7 +121,7 @@ Card {
             results[index].attributes.Type === "street" && areInOneStreet(results[index], result)))
         const all = results.map((result, index) => ({
             result, rank: hasOneOf(houses, result) ? Math.min(ranks[index], ...streetRanks(result).map(rank => rank - 0.5)) : ranks[index],
-            distance: distanceTo(result) + (fits(result) ? 100 * (100 - result.score) : 0)
+            distance: distanceTo(result) + (fitting.includes(result) ? 100 * (100 - result.score) : 0)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
         const best = sorted.slice(0, placesAtOnce).map(({ rank }) => rank)
@@ -133,18 +138,25 @@ Card {
         return score >= 95
     }
 
-    // All that fit are alike, but for towns, whose names others bear. So are shops of one name, all pharmacies for whoever
-    // types "pharm", which is a part of their names, and all dentists for whoever types "dentits", which may be in none.
+    // Whether a place is called what was typed, if one takes "Am Markt" for "Markt". Whoever finds churches by their kind
+    // does not mean a street "An der Kirche".
+    function hasTypedName({ attributes: { Type, Name } }) {
+        return Spelling.withoutPreposition(Spelling.fullWordsOf(Name)).join() === Spelling.fullWordsOf(parameters.text).join()
+    }
+
+    function isSettlement({ attributes: { Type } }) {
+        return ["city", "town", "municipality", "suburb", "village", "hamlet"].includes(Type)
+    }
+
+    // All that fit are alike, but for towns, whose names others bear. Of the rest, houses and streets that have as much of
+    // what was typed are alike, shops of one name, all pharmacies for whoever types "pharm", which is a part of their names,
+    // and all dentists for whoever types "dentits", which may be in none.
     function likenessOf(result, results, typed) {
-        const { score, address, attributes: { Type, Name } } = result
-        const settlements = ["city", "town", "municipality", "suburb", "village", "hamlet"]
-        if (fits(result) && !settlements.includes(Type))
-            return "fits"
-        if (!Name)
-            return address
+        const { score, address, attributes: { Type, Name, Score } } = result
+        if (!Name || Type === "street")
+            return [Number(Score).toFixed(2), Type].join("\n") // as the whole score says less
         const name = Name.toLowerCase()
-        const localities = settlements.concat("street")
-        if (localities.includes(Type))
+        if (isSettlement(result))
             return [score, Type, name].join("\n")
         const isIn = text => expression => Spelling.wordsOf(text).some(word => expression.test(word))
         const isNamedByKind = typed.every(isIn(address))
@@ -153,7 +165,7 @@ Card {
             return [score, "", name].join("\n")
         // The shops of a chain may differ in their types.
         const first = results.find(({ attributes }) => (
-            !localities.includes(attributes.Type) && (attributes.Name || "").toLowerCase() === name))
+            !isSettlement({ attributes }) && attributes.Type !== "street" && (attributes.Name || "").toLowerCase() === name))
         return first.attributes.Type
     }
 
@@ -324,7 +336,8 @@ Card {
     Keys.onEscapePressed: left()
     border.color: field.activeFocus ? Colors.accent : "#30000000"
 
-    Timer { id: pause; interval: 800; onTriggered: bar.hasFoundNothing = true } // not at each letter
+    // Delays "Nothing found", which would otherwise flash up at letters that only lead to a name.
+    Timer { id: nothingFound; interval: 800; onTriggered: bar.hasFoundNothing = true }
 
     Timer { interval: 400; running: bar.isBehind; onTriggered: bar.isSlow = true }
 

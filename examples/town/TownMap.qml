@@ -139,7 +139,17 @@ Map {
         centre.y -= (height / 2 - free.y - free.height / 2) * unitsPerPixel
         mapRotation = 0
         zoomToResolution(unitsPerPixel, centre)
+        isTouched = false
         way.begin(envelope, finest)
+    }
+
+    function middle() {
+        return toMapPoint((coveredWidth + seenWidth) / 2, height / 2)
+    }
+
+    // Whether somebody has moved the map to another town than the one where he is.
+    function isMovedFrom(here) {
+        return isTouched && middle().geodesicDistance(here).distance > 3000 && !extent.isIntersecting(here.queryEnvelope())
     }
 
     // Where one stands, and since when that is known; or else the middle of the free part. And why that may be
@@ -147,7 +157,7 @@ Map {
     function currentPlace() {
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
         return here && isNear(here) ? { place: here, time: Number(fix.time), doubt: positionDoubt }
-            : { place: toMapPoint((coveredWidth + seenWidth) / 2, height / 2), time: 0,
+            : { place: middle(), time: 0,
                 doubt: here ? qsTr("Your position is not on this map, so the pin is in the middle.")
                             : qsTr("Your position is not known, so the pin is in the middle of the map.") }
     }
@@ -324,8 +334,13 @@ Map {
     property bool wasInView: false
     onFreeChanged: if (wasInView || settling.running || fitsRoute) Qt.callLater(keepInView)
     Timer { id: settling; objectName: "settling"; interval: 1000 } // in which a sheet finds its height, and the map glides
-    onMousePressed: settling.stop()
-    onMouseWheel: settling.stop()
+    property bool isTouched: false // since it has last gone to a place by itself
+    function touch() {
+        settling.stop()
+        isTouched = true
+    }
+    onMousePressed: touch()
+    onMouseWheel: touch()
     onIsStillChanged: {
         const { mode } = positionDisplay
         if (isStill) {

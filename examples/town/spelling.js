@@ -71,6 +71,12 @@ function fullWordsOf(text) {
     return wordsOf(text || "").map(word => word.replace(/str$/, "strase"))
 }
 
+// The words of "Markt" for those of "Am Markt" and "An dem Markt".
+function withoutPreposition(words) {
+    const isSmall = word => /^(a[mn]|auf|beim?|im|zu[mr]|de[mnr])$/.test(word)
+    return words.slice(Math.max(0, words.findIndex(word => !isSmall(word))))
+}
+
 // The same for a typed address, where a number with a point is one word with what it counts: "4. Ringstr.", "17.Juni".
 function countedWordsOf(text) {
     return fullWordsOf(text.replace(/(\d)\.\s*(?=[^\s\d.,;:()/&+-]{3})/g, "$1"))
@@ -112,14 +118,16 @@ function beginningOf(text, length) {
     return isWhole ? text : text.slice(0, length).replace(/[\ud800-\udbff]$/, "") + "…"
 }
 
-// A question for the nearest of a kind, or for those in a part of the town, as the locator knows it: "pharmacy" for
-// "nearest pharmacy" and "Apotheke in der Nähe", and "Kita Südstadt" for "Kita in der Südstadt". An address stays as it is.
+// A question for the nearest of a kind, as the locator knows it: "pharmacy" for "nearest pharmacy", and "Apotheke" for
+// "Apotheke in der Nähe". An address stays as it is.
 function withoutNearness(text) {
-    if (/\d/.test(text))
-        return text
-    return text.replace(/^(\s*)(the\s+)?(n(ä|ae)chst(gelegen)?e[nrs]?|nearest|closest)\s+(?=\S)/i, "$1")
+    return /\d/.test(text) ? text : text.replace(/^(\s*)(the\s+)?(n(ä|ae)chst(gelegen)?e[nrs]?|nearest|closest)\s+(?=\S)/i, "$1")
         .replace(/(\S)\s+(in\s+(der|meiner)\s+n(ä|ae)he|nearby|near\s+(me|here))\s*$/i, "$1")
-        .replace(/([^\s,;.])\s+(in|auf|on)\s+(de[mnr]|the)\s+(?=\S)/i, "$1 ")
+}
+
+// The same for those in a part of the town: "Kita Südstadt" for "Kita in der Südstadt".
+function withoutArticle(text) {
+    return /\d/.test(text) ? text : text.replace(/([^\s,;.])\s+(in|auf|on)\s+(de[mnr]|the)\s+(?=\S)/i, "$1 ")
 }
 
 // With the digits from 0 to 9, whichever were typed.

@@ -505,6 +505,18 @@ Description describe_named(const std::string& text, const std::string& name_fiel
     return description;
 }
 
+// With a house number, a slip is forgiven also in a name without its first words. Alone, such a
+// word would lead to too many places.
+void forgive_slips_in_later_words(Description& description) {
+    std::set<std::string> streets;
+    for (const Record& record : description.records)
+        streets.insert(record.values[c_name_value]);
+    const std::vector<std::string> names(streets.begin(), streets.end());
+    add_forms(description.fields[0], [taken = taken_names_of(names)](const std::string& name) {
+        return without_first_words(name, taken);
+    });
+}
+
 // Appends the ways to write a street with a house number, and the symbols for that. The usual ways
 // and the rare ones, such as "Markt Nr. 18", "Markt18" and "18-20 Markt", are skipped once there is
 // a candidate of so many per cent; 0 never skips.
@@ -783,6 +795,7 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     Description description =
         describe_named("Addresses", "Street", std::move(records), regions, c_part_of_street);
     description.fields[0].word_separators = c_word_separators;
+    forgive_slips_in_later_words(description);
 
     // Another number is no match at all, and another letter is a poor one. A building that has the
     // number among others comes right behind one that bears it alone. A search also finds 24 for
@@ -826,6 +839,7 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
     Description description =
         describe_named("Streets", "Street", std::move(records), regions, c_part_of_street);
     description.geometry.kind = Geometry_format::Kind::lines;
+    forgive_slips_in_later_words(description);
     description.properties.insert(description.properties.end(),
                                   {{"SideOffset", "10"}, {"SideOffsetUnits", "Meters"}});
 

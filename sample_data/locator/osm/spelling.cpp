@@ -80,6 +80,10 @@ constexpr const char* c_word_joints = " -";
 constexpr std::size_t c_shortest_beginning = 4;
 constexpr std::size_t c_shortest_word = 5;
 
+bool is_long(const std::string& text) {
+    return Geocoding::to_wide(text).size() >= c_shortest_word;
+}
+
 std::string in_lower_case(const std::string& text) {
     std::wstring wide = Geocoding::to_wide(text);
     std::ranges::transform(wide, wide.begin(), Geocoding::to_lower);
@@ -382,15 +386,29 @@ std::set<std::string> common_words_of(std::span<const std::string> names) {
 
 std::vector<std::string> later_beginnings_of(const std::string& name,
                                              const std::set<std::string>& common_words) {
-    const auto is_long = [](const std::string& text) {
-        return Geocoding::to_wide(text).size() >= c_shortest_word;
-    };
     std::vector<std::string> beginnings;
     const std::vector<std::string> endings = endings_of(in_lower_case(name));
     for (const std::string& ending : std::span(endings).subspan(1))
         if (!common_words.contains(first_word_of(ending)))
             std::ranges::copy_if(beginnings_of(ending), std::back_inserter(beginnings), is_long);
     return beginnings;
+}
+
+std::set<std::string> taken_names_of(std::span<const std::string> names) {
+    std::set<std::string> taken = common_words_of(names);
+    std::ranges::transform(names, std::inserter(taken, taken.end()), in_lower_case);
+    return taken;
+}
+
+std::vector<std::string> without_first_words(const std::string& name,
+                                             const std::set<std::string>& taken_names) {
+    std::vector<std::string> shorter_names;
+    const std::vector<std::string> endings = endings_of(in_lower_case(name));
+    for (const std::string& ending : std::span(endings).subspan(1))
+        if (is_long(ending) && !taken_names.contains(ending) &&
+            !taken_names.contains(first_word_of(ending)))
+            shorter_names.insert(shorter_names.end(), {ending, without_accents(ending)});
+    return shorter_names;
 }
 
 std::vector<std::string> words_of(const std::string& name) {
@@ -452,10 +470,12 @@ Value is_no_beginning(const std::string& field_name) {
     const auto is_below = [](const Value& score, const char* limit) {
         return call("Compare", {score, constant("<"), constant(limit, Type::number)});
     };
-    // A short name may be whole, and lack a letter or have two swapped. Accents may be left out.
+    // A short name may be whole, and lack a letter or have two swapped. Accents may be left out,
+    // and one of the first five letters, as in "lide" for "Lindenstraße".
     const Value begins_otherwise =
         both(is_below(likeness(field_name), "0.59"),
-             is_below(likeness_of_beginnings(field_name, c_shortest_beginning), "0.9"));
+             both(is_below(likeness_of_beginnings(field_name, c_shortest_beginning), "0.9"),
+                  is_below(likeness_of_beginnings(field_name, c_shortest_beginning + 1), "0.8")));
     return both(has_at_most(c_shortest_beginning),
                 either(has_at_most(c_shortest_beginning - 1), begins_otherwise));
 }

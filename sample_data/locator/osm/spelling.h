@@ -41,6 +41,14 @@ std::set<std::string> common_words_of(std::span<const std::string> names);
 std::vector<std::string> later_beginnings_of(const std::string& name,
                                              const std::set<std::string>& common_words);
 
+// Returns the names, and the words that many of them have, in lower case.
+std::set<std::string> taken_names_of(std::span<const std::string> names);
+
+// Returns a name without its first words, such as "utkiek" for "Am Utkiek", unless that is short or
+// taken. A search word by word forgives no missing letter, but one among other spellings does.
+std::vector<std::string> without_first_words(const std::string& name,
+                                             const std::set<std::string>& taken_names);
+
 // Returns the longer words of a name, also with two swapped letters. A search word by word forgives
 // no missing letter, as in "apoteke", but one among other spellings does.
 std::vector<std::string> words_of(const std::string& name);
@@ -67,8 +75,8 @@ Value likeness_of_beginnings(const std::string& field_name, std::size_t length);
 Value has_at_most(std::size_t length);
 
 // Tells whether the input is shorter than any beginning, or as short as the shortest one while the
-// field's name begins in another way. With a wrong letter, as in "qwer" for "quer", almost any
-// nonsense begins some name.
+// field's name begins in another way, even with a letter more. With a wrong letter, as in "qwer"
+// for "quer", almost any nonsense begins some name.
 Value is_no_beginning(const std::string& field_name);
 
 // Unlike "OpOr" and "OpAnd", these look at the second value only where the first does not decide.

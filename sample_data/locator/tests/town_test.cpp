@@ -407,6 +407,17 @@ TEST(Town, short_nonsense_is_no_half_typed_name) {
     }
 }
 
+TEST(Town, a_letter_may_be_missing_in_a_short_word_before_a_number) {
+    for (const auto& [typed, street] : {std::pair{"lide 6", "Lindenstraße 6,"},
+                                        {"utkek 1", "Am Utkiek 1,"},
+                                        {"hürdee 8", "An der Hürde 8,"},    // one too many
+                                        {"bahnd 4", "Bahnhofstraße 4,"}}) { // and not "Bahn"
+        const Candidates found = find(*town().all, typed);
+        ASSERT_FALSE(found.empty()) << typed;
+        EXPECT_TRUE(found[0].address.starts_with(street)) << typed << ": " << found[0].address;
+    }
+}
+
 // Each word fits hundreds of places and can be spelt in five ways. Unbounded, this takes minutes.
 TEST(Town, a_pasted_text_of_common_words_comes_to_an_end) {
     std::string text;
