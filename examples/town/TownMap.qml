@@ -272,8 +272,9 @@ Map {
             goOn()
     }
     positionDisplay.showPing: false // it would keep the screen busy
-    // A ring, which leaves in sight what one observes where one stands.
+    // Rings, which leave in sight what one observes where one is.
     positionDisplay.defaultSymbol: PictureMarkerSymbol { image: "icons/me.svg" }
+    positionDisplay.courseSymbol: PictureMarkerSymbol { image: "icons/going.svg" } // with a tip that points ahead
     positionDisplay.positionSource: PositionSource {
         id: walker
         active: map.status === Enums.MapStatusReady
