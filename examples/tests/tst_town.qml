@@ -567,6 +567,32 @@ TestCase {
         tryVerify(() => app.sheet.place.distance(second.location) < 1 && !bar.focused, patience)
     }
 
+    function test_theSearchBeginsInTheTownWhereOneIsOrToWhichOneHasMovedTheMap() {
+        start({ width: 360, height: 640 })
+        const bar = findChild(app, "search").parent.parent
+        const find = text => {
+            click("search")
+            for (const typed of ["", text]) {
+                findChild(app, "search").text = typed
+                findChild(app, "search").textEdited()
+                tryVerify(() => bar.answeredText === typed && texts("candidate").length > 0 === (typed !== ""), patience, typed)
+            }
+            return [texts("candidate")[0], texts("distance")[0].includes("middle of the map")]
+        }
+        stand("29.7300", "18.5700") // in Burg Stargard, while the map still shows the middle of Neubrandenburg
+        tryVerify(() => map.isLocated, patience)
+        compare(find("markt"), ["Am Markt, Burg Stargard", false])
+        compare(find("linde 6"), ["Lindenweg 6, 17094 Burg Stargard", false])
+
+        stand("33.51", "15.672") // in Neubrandenburg
+        tryVerify(() => map.isLocated && map.positionDisplay.geoPoint.y > 53.55, patience)
+        compare(find("markt"), ["Markt, Neubrandenburg", false])
+        keyClick(Qt.Key_Escape)
+        tap(1481607, 7075183)
+        compare(find("markt"), ["Am Markt, Burg Stargard", true])
+        compare(find("Apotheke in der Nähe")[1], false)
+    }
+
     function test_theGoalLiesBesideTheButtonsOfALowScreen() {
         start({ width: 740, height: 360 })
         stand("33.51", "15.672")
@@ -870,6 +896,12 @@ TestCase {
             type("note", "x")
         }
         compare(texts("note"), ["xx"])
+        click("close")
+        tap(1475315, 7086934) // a building
+        tryVerify(() => !!app.sheet, patience)
+        const { place } = app.sheet
+        click("observeHere")
+        verify(app.isObserving && app.sheet.place.distance(place) < 1)
     }
 
     function test_directionsStayUntilOneEndsThem() {

@@ -29,6 +29,7 @@ Sheet {
     signal given(string id, bool isShown) // whether the sheet still shows what has gone
     signal failed(string message)
     signal wayWanted()
+    signal observationWanted()
 
     // A building can have many doors, so its place is the spot where somebody has tapped it, if that is known.
     function show(layer, id, spot = null) {
@@ -182,6 +183,12 @@ Sheet {
             visible: !remover.isAsking
             text: qsTranslate("PlaceSheet", "Directions")
             onClicked: sheet.wayWanted()
+        },
+        TextButton {
+            objectName: "observeHere"
+            visible: !sheet.isObservation
+            text: qsTranslate("PlaceSheet", "Observation here")
+            onClicked: sheet.observationWanted()
         },
         Item { Layout.fillWidth: !remover.isAsking }
     ]

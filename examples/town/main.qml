@@ -340,6 +340,7 @@ App {
             app.sheet = observationSheet
         }
         onFailed: notice.show(message)
+        onObservationWanted: app.observe(place.clone())
         onWayWanted: {
             placeSheet.show(name || address || title, place.clone()) // as a way to "Building" could be one to any
             app.sheet = placeSheet
