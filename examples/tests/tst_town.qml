@@ -448,10 +448,17 @@ TestCase {
             table.addFeature({ geometry: { x: 1475400, y: 7085900, spatialReference: { wkid: 102100 } },
                                attributes: { Note: "Bob's ÜBUNG" } })
         map.observations.addFeature({ geometry: map.extent.center, attributes: { Note: "Rathaus", Kind: 1 } })
+        map.observations.addFeature({ geometry: map.extent.center, attributes: { Note: "Gehweg", Kind: 1 } })
         map.observations.addFeature({ geometry: map.extent.center, attributes: { Kind: 3 } })
         click("close")
         type("search", "rathaus") // there are places of this name, too
         tryVerify(() => texts("candidate").length > 1 && texts("candidate")[0] === "Rathaus", patience)
+        findChild(app, "search").text = "gehwe"
+        findChild(app, "search").textEdited()
+        tryVerify(() => texts("candidate").length > 1 && texts("candidate")[0] === "Gehweg", patience) // and not "Gewerbepark"
+        findChild(app, "search").text = "rathaus"
+        findChild(app, "search").textEdited()
+        tryVerify(() => texts("candidate").includes("Rathaus"), patience)
         keyClick(Qt.Key_Tab) // to the button that empties it
         keyClick("x")
         keyClick("x") // as one letter too many is forgiven

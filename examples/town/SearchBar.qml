@@ -32,8 +32,8 @@ Card {
     property int mostNotes: notesAtOnce
     readonly property var foundNotes: ownNotes.found.concat(teamNotes.found).sort((a, b) => b.seen - a.seen || b.id - a.id)
     readonly property var notes: foundNotes.slice(0, mostNotes)
-    // The notes that have each typed word, the candidates, and the other notes. Behind the notes is a row that brings more
-    // of them, if there are any.
+    // The notes that have each typed word, the candidates, and the other notes. Half a word is enough if the best candidate
+    // lacks one. Behind the notes is a row that brings more of them, if there are any.
     property var rows: []
     property bool hasFoundNothing: false
     // Whether the answer to what is typed takes so long that one has to be told.
@@ -208,7 +208,9 @@ Card {
     function fillList() {
         const index = list.currentIndex
         const current = rows[index]
-        const isWhole = note => Spelling.wordsOf(typed()).every(word => Spelling.wordsOf(note.words).includes(word))
+        const isBehindNotes = candidates.length > 0 && wordsLeftOut(candidates[0]).length > 0
+        const isIn = (word, note) => Spelling.wordsOf(note.words).some(own => own === word || isBehindNotes && own.startsWith(word))
+        const isWhole = note => Spelling.wordsOf(typed()).every(word => isIn(word, note))
         const [whole, others] = [notes.filter(isWhole), notes.filter(note => !isWhole(note))]
         const more = foundNotes.length > notes.length ? [{ address: qsTr("Older observations"), bringsMore: true }] : []
         rows = others.length > 0 ? whole.concat(candidates, others, more) : whole.concat(more, candidates)

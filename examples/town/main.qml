@@ -408,7 +408,7 @@ App {
         id: search
         x: map.x + 12
         y: 12
-        width: app.isNarrow ? app.width - 24 : Math.min(360, map.seenWidth - 80)
+        width: app.isNarrow ? app.width - 24 : Math.min(360, map.seenWidth - buttons.width - 36)
         room: app.height - y - 12
         onLeft: app.takeFocus()
         locator.path: app.folder.filePath("data/town_locators/all.loc")
