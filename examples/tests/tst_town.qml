@@ -612,6 +612,9 @@ TestCase {
         const button = findChild(map, "observe")
         verify(button.visible && x > 0 && x < map.width && y > 0)
         verify(y < button.y || x < button.x - 12 || x > button.x + button.width + 12, `${x}, ${y}`)
+        app.showFeature(map.layerOf(map.observations), "1")
+        click("directions") // in the second column, beside the search bar
+        verify(app.sheet.isDestination)
     }
 
     function test_directionsLeaveTheButtonsOfASmallPhoneInSight() {
