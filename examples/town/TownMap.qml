@@ -139,7 +139,7 @@ Map {
         centre.y -= (height / 2 - free.y - free.height / 2) * unitsPerPixel
         mapRotation = 0
         zoomToResolution(unitsPerPixel, centre)
-        isTouched = false
+        touchedFrom = null
         way.begin(envelope, finest)
     }
 
@@ -147,9 +147,10 @@ Map {
         return toMapPoint((coveredWidth + seenWidth) / 2, height / 2)
     }
 
-    // Whether somebody has moved the map to another town than the one where he is.
+    // Whether somebody has moved the map to another town than the one where he still is.
     function isMovedFrom(here) {
-        return isTouched && middle().geodesicDistance(here).distance > 3000 && !extent.isIntersecting(here.queryEnvelope())
+        const isFar = place => place.geodesicDistance(here).distance > 3000
+        return !!touchedFrom && !isFar(touchedFrom) && isFar(middle()) && !extent.isIntersecting(here.queryEnvelope())
     }
 
     // Where one stands, and since when that is known; or else the middle of the free part. And why that may be
@@ -335,10 +336,11 @@ Map {
     property bool wasInView: false
     onFreeChanged: if (wasInView || settling.running || fitsRoute) Qt.callLater(keepInView)
     Timer { id: settling; objectName: "settling"; interval: 1000 } // in which a sheet finds its height, and the map glides
-    property bool isTouched: false // since it has last gone to a place by itself
+    // Where one was when somebody last touched the map, unless it has gone to a place by itself since.
+    property Point touchedFrom: null
     function touch() {
         settling.stop()
-        isTouched = true
+        touchedFrom = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
     }
     onMousePressed: touch()
     onMouseWheel: touch()
