@@ -243,6 +243,9 @@ TestCase {
             keyClick(Qt.Key_Escape)
             verify(!app.sheet && map.activeFocus)
         }
+        shown("grid")[0].forceActiveFocus()
+        tap(1479000, 7085000) // where there is nothing, and so the arrows move the map again
+        tryVerify(() => map.activeFocus)
     }
 
     function test_whatWasBegunOutlivesOtherSheetsAndTheApp() {

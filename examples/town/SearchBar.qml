@@ -364,6 +364,7 @@ Card {
     Column {
         id: column
         width: parent.width
+        bottomPadding: list.visible && list.count > 0 ? bar.radius : 0 // or the last row would cover the round corners
 
         TextField {
             id: field
@@ -441,7 +442,7 @@ Card {
             id: list
             visible: !!bar.focused
             width: parent.width
-            height: Math.min(contentHeight, bar.room - field.height)
+            height: Math.min(contentHeight, bar.room - field.height - bar.radius)
             clip: true
             opacity: bar.isSlow ? 0.5 : 1 // as these are for an earlier text
             boundsBehavior: Flickable.StopAtBounds

@@ -84,7 +84,7 @@ Card {
     }
 
     function lengthText(meters) {
-        const text = meters < 1000 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
+        const text = meters < 995 ? qsTr("%1 m").arg(numberText(Math.round(meters / 10) * 10, 0))
                                    : qsTr("%1 km").arg(numberText(meters / 1000, 1))
         return text.replace(" ", "\u00a0") // so that it stays on one line
     }

@@ -187,7 +187,7 @@ App {
         onMouseClicked: {
             if (mouse.button !== Qt.LeftButton) // the buttons on the map let the others through
                 return
-            if (search.focused)
+            if (search.focused || !app.sheet)
                 app.takeFocus()
             if (app.isObserving) {
                 app.sheet.place = mouse.mapPoint
