@@ -105,9 +105,10 @@ Card {
             place !== index && other.address === one.address && isRepeated(one, other, index > place))))
     }
 
-    // The best places, and all that are like one of these. Those follow each other, the nearest first, and the rest
-    // stays as the locator ranks it, but for names with a slip behind the very one that was typed. A house with the typed
-    // number comes right before its street, which may be ranked higher for a part of the town through which it leads.
+    // The best places, and all that are like one of these, but for other streets. Those follow each other, the nearest
+    // first, and the rest stays as the locator ranks it, but for names with a slip behind the very one that was typed. A
+    // house with the typed number comes right before its street, which may be ranked higher for a part of the town through
+    // which it leads.
     function inOrder(results) {
         const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
         const exact = results.filter(fits)
@@ -124,8 +125,10 @@ Card {
             distance: distanceTo(result) + (fitting.includes(result) ? 100 * (100 - result.score) : 0)
         }))
         const sorted = all.sort((a, b) => a.rank - b.rank || a.distance - b.distance)
-        const best = sorted.slice(0, placesAtOnce).map(({ rank }) => rank)
-        return sorted.filter(({ rank }) => best.includes(rank)).map(({ result }) => result)
+        const best = sorted.slice(0, placesAtOnce)
+        const streetOf = ({ attributes: { Street, Name, Type } }) => Street || Type === "street" && Name
+        const isLike = one => other => one.rank === other.rank && streetOf(one.result) === streetOf(other.result)
+        return sorted.filter((one, index) => index < placesAtOnce || best.some(isLike(one))).map(({ result }) => result)
     }
 
     function distanceTo(result) {

@@ -47,14 +47,18 @@ Card {
     // that was added last.
     property Item watched
     property bool leads: false // whether it stays at the upper edge, since what follows it matters more
-    onFocusedChanged: if (focused) watched = focused
+    onFocusedChanged: if (isScrolled(focused)) watched = focused
     onWatchedChanged: showWatched()
 
-    function showWatched() {
-        let item = watched
+    // Whether it moves with what is scrolled, unlike the buttons at the lower edge.
+    function isScrolled(item) {
         while (item && item !== column)
             item = item.parent
-        if (!item)
+        return !!item
+    }
+
+    function showWatched() {
+        if (!isScrolled(watched))
             return
         const top = watched.mapToItem(column, 0, 0).y
         scrollTo(leads ? top - 8
