@@ -2,6 +2,7 @@
 
 #include "utility_qt/host_lookup.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 
 #include <QCoreApplication>
 #include <QNetworkReply>
@@ -95,6 +96,17 @@ bool lookUpNames(QStringList& back) {
     return isWaiting;
 }
 
+// In another network, Qt would still go by the addresses that it has found within the last minute.
+// The time for which the machine has slept doesn't count there.
+void lookUpRecentNames() {
+    constexpr qint64 timeOfAddress = 60 * 1000;
+    const std::lock_guard lock(serversMutex);
+    for (const auto& [name, server] : servers) {
+        if (server.sinceHeard.isValid() && !server.sinceHeard.hasExpired(timeOfAddress))
+            HostLookup::begin(server.host);
+    }
+}
+
 // Lives in the application's main thread, and is never deleted, because any may still be waiting.
 class NameWatch : public QTimer {
 public:
@@ -133,7 +145,10 @@ void learnFrom(const QNetworkReply& reply, const QUrl& address, bool isFromStran
     if (address.host().isEmpty())
         return;
     std::unique_lock lock(serversMutex);
+    static const auto following =
+        QObject::connect(&NetworkWatch::instance(), &NetworkWatch::changed, lookUpRecentNames);
     Server& server = servers[address.authority()];
+    server.host = address.host();
     const int status = NetworkUtility::statusOf(reply);
     const bool isUnreached = status == 0 || NetworkUtility::isOfGateway(status);
     if (isFromStranger && status >= 400 && !isUnreached)
@@ -143,7 +158,6 @@ void learnFrom(const QNetworkReply& reply, const QUrl& address, bool isFromStran
             server.sinceFirstLoss.start();
         server.isLost = true;
         server.isNameUnknown = reply.error() == QNetworkReply::HostNotFoundError;
-        server.host = address.host();
         return;
     }
     const bool isBack = server.isLost && (server.isNameUnknown || !server.sinceHeard.isValid() ||

@@ -42,7 +42,7 @@ NetworkRequest::NetworkRequest(QObject* parent)
     setSilenceLimit(std::chrono::milliseconds(StalledAnswer::failureAfter).count());
     connect(&m_restTimer, &RestTimer::restWanted, this, &NetworkRequest::askForRest);
     connect(&m_stalled, &StalledAnswer::repeatWanted, this, &NetworkRequest::askBeside);
-    connect(&m_stalled, &StalledAnswer::connectionLost, this, &NetworkRequest::startOver);
+    connect(&m_stalled, &StalledAnswer::connectionLost, this, &NetworkRequest::onConnectionLost);
     m_nextBytes.setSingleShot(true);
     m_nextBytes.callOnTimeout(this, [this] {
         if (m_reply)

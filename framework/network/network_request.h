@@ -320,6 +320,7 @@ private:
     void onUserLeft(const QString& token);
     void finishFor(NetworkRequest& owner);
     void tellLoss() const;
+    void onConnectionLost();
     void askBeside();
     void sendBeside(const std::optional<QUrl>& target, int redirects);
     void takeBeside();
@@ -390,7 +391,7 @@ private:
     QPointer<QNetworkAccessManager> m_ownManager;
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
-    StalledAnswer m_stalled;          // until the headers come
+    StalledAnswer m_stalled;          // once the headers have come, only for lost connections
     QPointer<QNetworkReply> m_beside; // to the same request; the first answer counts
     Sent m_sent;
     Transfer m_transfer;

@@ -148,17 +148,34 @@ void NetworkRequest::watch(QNetworkReply* reply) {
     const bool mayRepeat = m_onlyAsks ||
                            reply->operation() == QNetworkAccessManager::GetOperation ||
                            reply->operation() == QNetworkAccessManager::HeadOperation;
-    if (!mayRepeat || !FileUtility::isUrl(reply->url()) || httpStatusOf(*reply) != 0)
+    if (!mayRepeat || !FileUtility::isUrl(reply->url()))
         return;
+    const auto onHeaders = [this] {
+        m_stalled.watch(*m_reply, {.repeats = 0});
+        dropBeside();
+    };
+    connect(reply, &QNetworkReply::readyRead, &m_stalled, &StalledAnswer::heard);
+    if (httpStatusOf(*reply) != 0)
+        return onHeaders();
     // Without a query it is mostly a file that lies there, and no work for the server.
     const bool wasLedElsewhere = reply->url().authority() != m_transfer.start.url().authority();
     m_stalled.watch(*reply,
                     {.isCheap = !reply->url().hasQuery(), .wasLedElsewhere = wasLedElsewhere});
-    connect(reply, &QNetworkReply::metaDataChanged, this, [this] {
+    connect(reply, &QNetworkReply::metaDataChanged, this, [this, onHeaders] {
         m_stalled.heard();
-        m_stalled.stop();
-        dropBeside();
+        onHeaders();
     });
+}
+
+// What has come of the body is kept if the server sends parts.
+void NetworkRequest::onConnectionLost() {
+    if (!m_reply || !m_reply->isRunning() || m_transfer.stopping)
+        return;
+    if (canAskForRest())
+        m_transfer.part.askForRest();
+    else if (httpStatusOf(*m_reply) != 0)
+        forgetBytes();
+    startOver();
 }
 
 // Where a redirect has led may be the right place all the same, and so the request there goes on

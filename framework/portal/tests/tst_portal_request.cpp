@@ -1,6 +1,7 @@
 #include "framework/portal/portal_object.h"
 #include "framework/portal/portal_request.h"
 #include "testing/qt/scripted_server.h"
+#include "utility_qt/network_watch.h"
 
 #include <QtTest>
 
@@ -37,14 +38,22 @@ private slots:
     void aLostQuestionIsAskedAgain() {
         StalledAnswer::setLongestSilence(std::chrono::milliseconds(200));
         Testing::ScriptedServer portal;
-        portal.answerInTurn("/search", {{.stall = true}, {.body = "{}"}});
         QNetworkAccessManager manager;
         PortalRequest request;
         request.setNetworkAccessManager(&manager);
         QSignalSpy completed(&request, &PortalRequest::completed);
+        portal.answerInTurn("/search", {{.stall = true}, {.body = "{}"}});
         request.post(portal.url("/search").toString(), {{"q", "trees"}});
         QVERIFY(completed.wait());
         QCOMPARE(portal.requests("/search").back().body, "q=trees");
+
+        // Also one whose answer ends as the machine leaves its network.
+        portal.answerInTurn("/search", {{.body = "{}", .stallAfter = 1}, {.body = "{}"}});
+        request.post(portal.url("/search").toString(), {{"q", "trees"}});
+        QTRY_COMPARE(request.readyState(), NetworkRequest::LOADING);
+        NetworkWatch::instance().noteChange();
+        QVERIFY(completed.wait());
+        QCOMPARE(request.responseData(), "{}");
         StalledAnswer::setLongestSilence({});
     }
 

@@ -2,6 +2,7 @@
 
 #include "utility_qt/file_utility.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/network_watch.h"
 
 #include <cerrno>
 
@@ -121,6 +122,7 @@ bool Network_reply::write_(const QByteArray& bytes) {
     const bool in_place = file_ && (!std::exchange(replaces_file_, false) || begin_file_());
     if (in_place && file_->write(bytes) == bytes.size() && file_->flush()) {
         part_.add(bytes.size());
+        network_ = NetworkWatch::instance().generation();
         return true;
     }
     complete_(download_error(!file_       ? "There is no file to write to."
@@ -139,7 +141,8 @@ void Network_reply::finished_reply_(const Http_result& result) {
     if (body_ == Body::awaited && result.is_web_page)
         body_ = Body::web_page; // an empty one
     unanswered_ = result.is_unanswered() || body_ == Body::web_page;
-    if (part_.canAskForRest() && unanswered_ && !result.certificate_refused &&
+    const bool has_moved = network_ && network_ != NetworkWatch::instance().generation();
+    if ((part_.canAskForRest() || has_moved) && unanswered_ && !result.certificate_refused &&
         rest_timer_.wait(request_.url))
         return;
     if (result.error != QNetworkReply::NoError)

@@ -71,6 +71,9 @@ private:
     bool replaces_file_ = false; // the body starts at byte 0, and none of it is written yet
     QByteArray held_;
     RestTimer rest_timer_;
+    // In which the last bytes came; see NetworkWatch. Where the server sends no parts, a download
+    // is begun anew only if it was this machine that has left.
+    std::optional<unsigned> network_;
     bool started_over_ = false;
     bool unanswered_ = false;
     std::atomic<bool> cancelled_ = false;

@@ -242,6 +242,7 @@ private slots:
             request.body = QByteArray(c.peer == ReadsLate ? 8'000'000 : 10, 'x');
             c.transfer = std::make_unique<Http_transfer>(
                 client, request, [&c](const Http_result& result) { c.answer = result; });
+            QTRY_VERIFY(c.connections > 0); // before any question
         }
         for (const Case& c : cases) {
             const bool dies = c.peer != WorksLong && c.peer != ReadsLate;
@@ -717,12 +718,29 @@ private slots:
         QVERIFY(former.isSilent());
         const QUrl url(QString("http://moved.test:%1/").arg(peer.serverPort()));
         std::optional<Http_result> answer;
-        const Http_transfer transfer(client, Http_request(url, nullptr),
-                                     [&](const Http_result& result) { answer = result; });
+        const auto ask = [&] {
+            return std::make_unique<Http_transfer>(
+                client, Http_request(url, nullptr),
+                [&](const Http_result& result) { answer = result; });
+        };
+        auto transfer = ask();
         QTest::qWait(500);
         placeOfMoved = "127.0.0.1";
         QTRY_VERIFY(answer);
         QCOMPARE(answer->body, "good");
+
+        // In another network at once, also if the former address still answers.
+        QTcpServer next;
+        QVERIFY(next.listen(QHostAddress("127.0.0.3"), peer.serverPort()));
+        answerAll(next);
+        QSignalSpy arrivals(&next, &QTcpServer::newConnection);
+        placeOfMoved = "127.0.0.3";
+        NetworkWatch::instance().noteChange();
+        QTest::qWait(1000);
+        answer.reset();
+        transfer = ask();
+        QTRY_VERIFY(answer);
+        QCOMPARE(arrivals.count(), 1);
     }
 
     // Qt tries both protocols only for the first connection, and keeps to what has answered then.

@@ -2,6 +2,7 @@
 #include "runtime_qt/network/tests/secured_server.h"
 #include "runtime_qt/network/transport/http_client.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/network_watch.h"
 
 #include <QCryptographicHash>
 #include <QRandomGenerator>
@@ -246,6 +247,17 @@ private slots:
         Server_file file(server.url("/a").url());
         QVERIFY(!file.download(folder.path(), false).exists());
         QCOMPARE(server.requestCount(), 2);
+
+        // But when it is this machine that has left.
+        ScriptedServer remote;
+        remote.answerInTurn("*", {{.body = "0123456789", .stallAfter = 4}, {.body = "0123456789"}});
+        const std::jthread leaving([&] {
+            if (remote.waitForRequests(1))
+                std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            NetworkWatch::instance().noteChange();
+        });
+        Server_file other(remote.url("/b").url());
+        QVERIFY(other.download(folder.path(), false).exists());
         qunsetenv("KARTIX_TEST_RETRY_MS");
         StalledAnswer::setLongestSilence(std::chrono::milliseconds(0));
     }
