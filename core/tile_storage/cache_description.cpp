@@ -26,10 +26,9 @@ std::string_view text_before_zero(std::span<const std::uint8_t> bytes) {
 class Xml_values {
 public:
     bool read(const Stream_provider& cache, std::string_view name) {
-        // Real ones have some kilobytes, and an app waits while they are read.
-        constexpr std::int64_t max_length = 1 << 20;
         const auto file = cache.open_file(name);
-        const auto bytes = file && file->length() <= max_length ? file->read_all() : std::nullopt;
+        const auto bytes =
+            file && file->length() <= longest_description ? file->read_all() : std::nullopt;
         return bytes && Xml_string_reader::parse_xml(text_before_zero(*bytes), properties_);
     }
 

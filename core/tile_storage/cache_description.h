@@ -9,6 +9,9 @@ struct Cache_extent {
     double xmin = 0, ymin = 0, xmax = 0, ymax = 0;
 };
 
+// Real descriptions have some kilobytes, and an app waits while they are read.
+inline constexpr std::int64_t longest_description = 1 << 20;
+
 // "conf.xml": the grid of the tiles and how they are stored.
 struct Cache_configuration {
     struct Level {

@@ -1,5 +1,6 @@
 #include "geoservices/packages/tile_package.h"
 
+#include "core/tile_storage/cache_description.h"
 #include "geoservices/utility.h"
 
 #include <QDebug>
@@ -111,7 +112,9 @@ bool TilePackage::readItemInfo() {
 }
 
 bool TilePackage::readConfiguration(const QString& cacheFolder) {
-    const QDomDocument document = Utility::parseXml(readFile(cacheFolder + "conf.xml"));
+    const QByteArray bytes = readFile(cacheFolder + "conf.xml");
+    const QDomDocument document =
+        bytes.size() <= Storage::longest_description ? Utility::parseXml(bytes) : QDomDocument();
     if (document.isNull()) {
         qCDebug(PACKAGES) << Q_FUNC_INFO << "Null XML content:" << m_path;
         return false;

@@ -126,17 +126,23 @@ Glyph_image create_line_image(float width, Simple_line_symbol_style style, int h
 
 Glyph_image create_dashed_image(double width, double period, std::span<const Line_dash> dashes,
                                 Cim_rasterizer::Cap_type cap, int halo_size) {
-    if (!(width <= widest_line && period > 0))
+    if (!(width <= widest_line && period > 0) || dashes.empty())
         return {};
     const int tile_count = cap == Cim_rasterizer::Cap_type::butt ? 1 : int(stretches.size());
-    const auto beyond_at = [&](int tile, double x) {
+    const double start = dashes.front().from;
+    const auto beyond_at = [&](int tile, double x) -> double {
         const double stretch = tile_count > 1 ? stretches[std::size_t(tile)] : 1;
-        double beyond = stretch == 0 ? -INFINITY : INFINITY;
-        for (const auto& [from, to] : dashes) {
-            const double from_middle = std::abs(std::remainder(x - (from + to) / 2, period));
-            beyond = std::min(beyond, (from_middle - (to - from) / 2) * stretch);
-        }
-        return beyond;
+        if (stretch == 0)
+            return -INFINITY;
+        const auto beyond = [&](const Line_dash& dash) {
+            const double from_middle =
+                std::abs(std::remainder(x - (dash.from + dash.to) / 2, period));
+            return (from_middle - (dash.to - dash.from) / 2) * stretch;
+        };
+        const double place = x - std::floor((x - start) / period) * period;
+        const auto next = std::ranges::upper_bound(dashes, place, {}, &Line_dash::from);
+        return std::min(beyond(next == dashes.begin() ? dashes.back() : *std::prev(next)),
+                        beyond(next == dashes.end() ? dashes.front() : *next));
     };
     return create_tiles(period, std::max(width, 1.0), halo_size, tile_count, cap, beyond_at);
 }

@@ -31,7 +31,7 @@ struct Stretched_tile {
 // 1024.
 Glyph_image create_line_image(float width, Simple_line_symbol_style style, int halo_size);
 
-// The same for any dashes, and for other caps.
+// The same for any dashes in the order in which they lie, and for other caps.
 Glyph_image create_dashed_image(double width, double period, std::span<const Line_dash> dashes,
                                 Cim_rasterizer::Cap_type cap, int halo_size);
 

@@ -43,7 +43,7 @@ double Course_keeper::course_at(const QGeoPositionInfo& fix) {
     const double told = fix.attribute(QGeoPositionInfo::Direction);
     const double speed = fix.attribute(QGeoPositionInfo::GroundSpeed);
     // While they stand, many receivers tell no course, or 0°.
-    const bool tells_course = std::isfinite(told) && !(told == 0 && speed == 0);
+    const bool tells_course = std::abs(told) <= 360 && !(told == 0 && speed == 0);
     if (tells_course && told != told_) {
         is_lost_ = false;
         start_ = place;
