@@ -3,7 +3,7 @@
 #include "utility_qt/debug_utility.h"
 #include "utility_qt/file_utility.h"
 
-#include <QJSValue>
+#include <QJSEngine>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -193,6 +193,21 @@ QString JsonUtility::textOf(const QVariant& value) {
 QVariant JsonUtility::unwrapped(const QVariant& value) {
     return value.userType() == qMetaTypeId<QJSValue>() ? value.value<QJSValue>().toVariant()
                                                        : value;
+}
+
+QVariant JsonUtility::guarded(const QVariant& value) {
+    const auto guardAll = [](auto values) {
+        for (QVariant& each : values)
+            each = guarded(each);
+        return values;
+    };
+    if (value.userType() == QMetaType::QVariantMap)
+        return guardAll(value.toMap());
+    if (value.userType() == QMetaType::QVariantList)
+        return guardAll(value.toList());
+    auto* const object = value.value<QObject*>();
+    QJSEngine* const engine = object ? qjsEngine(object) : nullptr;
+    return engine ? QVariant::fromValue(engine->toScriptValue(object)) : value;
 }
 
 QVariant JsonUtility::withUtcDates(const QVariant& value) {

@@ -45,6 +45,9 @@ public:
     // The map or list in place of a script's object or array, which the engine hands to a QVariant
     // parameter as a QJSValue. Any other variant as it is.
     static QVariant unwrapped(const QVariant& value);
+    // With each object in it as a script's value, for whoever keeps it. A variant alone neither
+    // keeps an object from the collector nor learns that somebody has destroyed it.
+    static QVariant guarded(const QVariant& value);
 
     // With all dates in UTC, so that they are the same moments wherever their text is read.
     static QVariant withUtcDates(const QVariant& value);

@@ -15,11 +15,33 @@ PropertyLookups* PropertyLookups::watch(QQmlPropertyMap& map) {
 
 void PropertyLookups::renew() {
     QQmlData* const data = QQmlData::get(&map_);
-    if (!data || !data->propertyCache)
+    if (isBeingMade_ || !data || !data->propertyCache)
         return;
+    hasBindings_ |= data->propertyCache != declaredProperties();
     data->propertyCache->release();
     data->propertyCache = nullptr;
-    hasBindings_ = true;
+}
+
+QQmlPropertyCache* PropertyLookups::declaredProperties() {
+    return QQmlMetaType::propertyCache(properties_.toDynamicMetaObject(&map_)->superClass());
+}
+
+void PropertyLookups::beginMap() {
+    isBeingMade_ = true;
+    keepList();
+}
+
+void PropertyLookups::keepList() {
+    QQmlData* const data = QQmlData::get(&map_, true);
+    if (!isBeingMade_ || data->propertyCache)
+        return;
+    data->propertyCache = declaredProperties();
+    data->propertyCache->addref();
+}
+
+void PropertyLookups::completeMap() {
+    isBeingMade_ = false;
+    renew();
 }
 
 // The engine asks for this before it takes its list.

@@ -16,6 +16,11 @@ public:
 
     // To be called by whatever a binding can write, before it emits signals.
     void renew();
+    // Between these, the engine makes the map and gives it its first values. It crashes then
+    // unless it finds a list, so only declared properties can have such values.
+    void beginMap();
+    void keepList(); // after an `insert`, which drops it
+    void completeMap();
 
     QAbstractDynamicMetaObject* toDynamicMetaObject(QObject* map) override;
     int metaCall(QObject* map, QMetaObject::Call call, int id, void** arguments) override;
@@ -25,8 +30,11 @@ private:
     PropertyLookups(QObject& map, QDynamicMetaObjectData& properties)
         : map_(map), properties_(properties) {}
 
+    class QQmlPropertyCache* declaredProperties();
+
     QObject& map_;
     QDynamicMetaObjectData& properties_;
     bool hasBindings_ = false;
+    bool isBeingMade_ = false;
     int listedCount_ = 0;
 };

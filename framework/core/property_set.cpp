@@ -5,39 +5,64 @@
 
 #include <QJSEngine>
 
-PropertySet::PropertySet(QObject* parent) : PropertySet(this, parent) {}
+namespace {
 
-void PropertySet::watchLookups() {
-    m_lookups = PropertyLookups::watch(*this);
-    connect(this, &QObject::objectNameChanged, this, &PropertySet::renewLookups);
-}
-
-void PropertySet::renewLookups() {
-    m_lookups->renew();
-}
-
-void PropertySet::componentComplete() {
-    renewLookups();
-}
-
-QVariantMap PropertySet::json() const {
+// `around` has the sets in which this one lies.
+QVariantMap jsonOf(const PropertySet& set, QList<const PropertySet*> around) {
+    constexpr int deepest = 100;
+    if (around.contains(&set) || around.size() == deepest) {
+        qWarning(
+            "A PropertySet lies within itself, or too deep in others. Its json is empty there.");
+        return {};
+    }
+    around.append(&set);
     QVariantMap map;
-    for (const QString& key : keys()) {
-        const QVariant held = value(key);
-        const auto* set = qobject_cast<PropertySet*>(held.value<QObject*>());
-        map[key] = set ? set->json() : JsonUtility::unwrapped(held);
+    for (const QString& key : set.keys()) {
+        const QVariant held = JsonUtility::unwrapped(set.QQmlPropertyMap::value(key));
+        const auto* inner = qobject_cast<PropertySet*>(held.value<QObject*>());
+        map[key] = inner ? jsonOf(*inner, around) : held;
     }
     return map;
 }
 
+} // namespace
+
+PropertySet::PropertySet(QObject* parent) : PropertySet(this, parent) {}
+
+void PropertySet::watchLookups() {
+    m_lookups = PropertyLookups::watch(*this);
+    connect(this, &QObject::objectNameChanged, this, [this] { m_lookups->renew(); });
+}
+
+void PropertySet::store(const QString& key, const QVariant& value) {
+    m_lookups->renew();
+    insert(key, JsonUtility::guarded(value));
+    m_lookups->keepList();
+}
+
+void PropertySet::classBegin() {
+    m_lookups->beginMap();
+}
+
+void PropertySet::componentComplete() {
+    m_lookups->completeMap();
+}
+
+QVariantMap PropertySet::json() const {
+    return jsonOf(*this, {});
+}
+
 void PropertySet::setJson(const QVariantMap& json) {
-    renewLookups();
     for (auto entry = json.begin(); entry != json.end(); ++entry) {
-        if (value(entry.key()) == *entry)
+        if (JsonUtility::unwrapped(value(entry.key())) == *entry)
             continue;
-        insert(entry.key(), *entry);
+        store(entry.key(), *entry);
         emit valueChanged(entry.key(), *entry);
     }
+}
+
+QVariant PropertySet::updateValue(const QString&, const QVariant& written) {
+    return JsonUtility::guarded(written);
 }
 
 void PropertySet::clear() {

@@ -8,7 +8,7 @@ class PropertyLookups;
 
 // Named values, each of which QML reads and writes as a property of the set. Keys stay when their
 // value is cleared. They keep the order in which they were first set, but in `json` that of the
-// alphabet.
+// alphabet. `createObject` gives a new set its values by `{ json: { tree: "oak" } }`.
 class PropertySet : public QQmlPropertyMap, public QQmlParserStatus {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
@@ -39,7 +39,7 @@ public:
     // The keys that hold the value.
     Q_INVOKABLE QStringList containsValue(const QVariant& value) const;
 
-    void classBegin() override {}
+    void classBegin() override;
     void componentComplete() override;
 
 protected:
@@ -49,10 +49,12 @@ protected:
         watchLookups();
     }
 
-    // For the setters of declared properties, to call first.
-    void renewLookups();
+    QVariant updateValue(const QString& key, const QVariant& written) override;
+    // For the setters of declared properties, in place of `insert`, before they emit signals.
+    void store(const QString& key, const QVariant& value);
 
 private:
+    using QQmlPropertyMap::insert;
     void watchLookups();
     // The engine knows no optional arguments on a property map's methods, so this one is a script.
     QJSValue replaceVariablesFunction() const;

@@ -10,13 +10,11 @@ NetworkRequestHeaders::NetworkRequestHeaders(QObject* parent) : PropertySet(this
 }
 
 void NetworkRequestHeaders::setReferer(const QString& referer) {
-    renewLookups();
-    insert("Referer", referer);
+    store("Referer", referer);
     emit refererChanged();
 }
 
 void NetworkRequestHeaders::setUserAgent(const QString& userAgent) {
-    renewLookups();
-    insert("User-Agent", userAgent);
+    store("User-Agent", userAgent);
     emit userAgentChanged();
 }

@@ -1,3 +1,4 @@
+import QtQml 2.15
 import QtTest 1.15
 import Kartix.Velmora 1.0
 
@@ -10,6 +11,9 @@ TestCase {
     PropertySet { id: set }
     PropertySet { id: boundSet; objectName: "set " + test.number }
     BinaryData { id: bytes }
+    Component { id: things; QtObject { property int number: 3 } }
+    Component { id: plainSets; PropertySet {} }
+    Component { id: headers; NetworkRequestHeaders {} }
 
     function test_propertySet() {
         set.json = { name: "Ann", age: 7, twin: "Ann" }
@@ -32,6 +36,38 @@ TestCase {
         number = 5
         boundSet.fifth = 5
         compare([boundSet.objectName, boundSet.json], ["set 5", { first: 2, second: 5, third: 3, fourth: 10, fifth: 5 }])
+    }
+
+    function test_aPropertySetMayHoldItself() {
+        const outer = createTemporaryObject(plainSets, test), inner = createTemporaryObject(plainSets, test)
+        outer.json = { self: outer, inner: inner, name: "Ann" }
+        inner.outer = outer
+        ignoreWarning(/lies within itself/)
+        ignoreWarning(/lies within itself/)
+        compare(outer.json, { self: {}, inner: { outer: {} }, name: "Ann" })
+    }
+
+    function giveObjects(set) {
+        set.json = { one: things.createObject(null), many: { all: [things.createObject(null)] } }
+        set.other = things.createObject(null)
+    }
+
+    function test_aPropertySetKeepsItsObjectsUntilTheyAreDestroyed() {
+        const set = createTemporaryObject(plainSets, test)
+        giveObjects(set)
+        gc()
+        wait(0)
+        compare([set.one.number, set.many.all[0].number, set.other.number], [3, 3, 3])
+        set.one.destroy()
+        wait(0)
+        gc()
+        compare([set.one.number, set.json.one], [undefined, null])
+    }
+
+    function test_aNewPropertySetGetsValues() {
+        const set = createTemporaryObject(plainSets, test, { objectName: "trees", json: { oak: 1, elm: 2 } })
+        compare([set.objectName, set.oak, set.json], ["trees", 1, { elm: 2, oak: 1 }])
+        compare(createTemporaryObject(headers, test, { referer: "a", userAgent: "b" }).json, { Referer: "a", "User-Agent": "b" })
     }
 
     function test_binaryData() {
