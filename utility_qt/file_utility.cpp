@@ -310,8 +310,10 @@ bool FileUtility::isPlantedLink(const QString& path) {
         struct stat status;
         return ::stat(QFile::encodeName(folder), &status) == 0 && (status.st_mode & S_IWOTH);
     };
-    for (QFileInfo part(QFileInfo(path).absoluteFilePath()); !part.isRoot();
-         part.setFile(part.path())) {
+    const QString whole = QFileInfo(path).absoluteFilePath();
+    if (!whole.startsWith('/')) // a resource, or an empty path, which stays empty
+        return false;
+    for (QFileInfo part(whole); !part.isRoot(); part.setFile(part.path())) {
         if (isForeignLink(part.filePath()) && isOpenToAll(part.path()))
             return true;
     }

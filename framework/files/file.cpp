@@ -54,7 +54,9 @@ bool File::open(int openMode) {
     m_refusal.reset();
     if (!FileUtility::openChosen(m_file, QIODevice::OpenMode(openMode))) {
         if (m_file.error() == QFile::NoError && !m_file.isOpen())
-            refuse({ErrorOpen, "It is another's link, or a pipe that nobody reads."});
+            refuse({ErrorOpen, openMode & (OpenModeReadWrite | OpenModeAppend)
+                                   ? "It is another's link, or a pipe that nobody reads."
+                                   : "The mode is neither to read nor to write."});
         else
             announceError(true);
         return false;

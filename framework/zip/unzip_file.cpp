@@ -51,7 +51,7 @@ QDateTime timeOfZipStamp(const tm_unz& stamp) {
 // On the disk where `path` lies, or would; -1 where nobody knows.
 qint64 freeBytesAt(const QString& path) {
     QFileInfo existing(path);
-    while (!existing.exists() && !existing.isRoot())
+    while (!existing.exists() && !existing.isRoot() && !existing.filePath().isEmpty())
         existing.setFile(existing.absolutePath());
     std::error_code error;
     const auto disk =

@@ -3,6 +3,7 @@
 #include "framework/files/file_info.h"
 #include "framework/logging/log_output.h"
 #include "framework/settings/settings.h"
+#include "framework/zip/zip_reader.h"
 #include "framework/zip/zip_writer.h"
 #include "utility_qt/file_utility.h"
 
@@ -36,6 +37,20 @@ private slots:
         QCOMPARE(::read(reader, text, 4), 4);
         ::close(reader);
         QCOMPARE(text, "text");
+    }
+
+    void whatLiesOnNoDiskIsNotLookedForEndlessly() {
+        const QTemporaryDir home;
+        ZipWriter writer;
+        writer.setPath(home.filePath("a.zip"));
+        QVERIFY(writer.addFile(QCoreApplication::applicationFilePath(), "a"));
+        ZipReader reader;
+        reader.setPath(home.filePath("a.zip"));
+        QVERIFY(!reader.extractFile("a", ""));
+        for (const char* const path : {"", ":lost", ":/lost/oak"}) {
+            for (const int mode : {0, 1, 2, 59})
+                QVERIFY(!File(QString(path)).open(mode));
+        }
     }
 
     void whatHasNoEndIsNotReadToIt() {
