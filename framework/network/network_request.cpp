@@ -154,7 +154,7 @@ void NetworkRequest::open(const QString& method, const QUrl& url, bool async) {
 }
 
 void NetworkRequest::send(const QVariant& body) {
-    m_requestBody = body;
+    m_requestBody = JsonUtility::guarded(body);
     emit requestBodyChanged();
     const PlainValue value(body);
     if (value.isRefused())

@@ -351,14 +351,14 @@ void NetworkRequest::discard() {
 void NetworkRequest::stop(int code, const QString& text) {
     m_transfer.stopping = true;
     m_transfer.failure = {code, text};
-    const auto end = [this, reply = m_reply.data()] {
-        if (reply == m_reply && reply->isFinished()) // a pause before the rest is asked for again
+    const auto end = [this, reply = m_reply] {
+        if (reply && reply == m_reply && reply->isFinished()) // a pause before the rest
             onFinished();
-        else
+        else if (reply)
             reply->abort();
     };
     if (m_reply)
-        QMetaObject::invokeMethod(m_reply, end, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, end, Qt::QueuedConnection);
 }
 
 bool NetworkRequest::canAskForRest() const {

@@ -16,6 +16,7 @@ TestCase {
     ScriptedServer { id: forgetful } // and not known to be slow
     ScriptedServer { id: secure; secure: true }
     Component { id: requests; NetworkRequest {} }
+    Component { id: bodies; QtObject { property string tree: "oak" } }
     Component {
         id: boundRequests
         NetworkRequest {
@@ -193,6 +194,24 @@ TestCase {
         tryVerify(() => ends.length === expected.length)
         wait(50)
         compare([ends, errors.count, request.errorText], [expected, 0, ""])
+    }
+
+    function test_itAndItsBodyMayGoAtAnyTime() {
+        server.answer("*", { stall: true })
+        for (const method of ["GET", "POST"]) {
+            const other = requests.createObject(test)
+            other.open(method, server.url("/data"))
+            other.send()
+            other.abort()
+            other.destroy()
+        }
+        const body = bodies.createObject(test)
+        request.open("POST", server.url("/data"))
+        request.send(body)
+        compare(request.requestBody.tree, "oak")
+        body.destroy()
+        wait(0)
+        compare(request.requestBody.tree, undefined)
     }
 
     function test_whatChangesDuringATransferCountsFromTheNext() {
