@@ -158,6 +158,7 @@ bool Connect_message_sm::store_oauth_reply_() {
     // Later grants carry the client secret: they go to the server's owner only if this one did.
     const bool issued_by_owner = is_at_portal_(oauth_endpoint_());
     store_sign_in_(own_sign_in_, message_.url, [&](Credential_values& values) {
+        values.given_token.clear();
         // The reply to a refresh names neither of these again.
         values.refresh_token = reply.value("refresh_token", values.refresh_token).toString();
         values.username = reply.value("username", values.username).toString();

@@ -84,14 +84,16 @@ Job<> Connect_message_sm::authentication_required(Http_request request) {
     }
 }
 
-// Credentials that hold nothing but a token have no way to sign in: the token is all they offer.
+// Credentials that hold nothing but a token have no way to sign in: the token is all they offer. An
+// OAuth client has another, which is left for when nobody takes the token that it was given.
 bool Connect_message_sm::take_given_token_() {
     const Credential_values given = own_();
     if (is_borrowed(given)) {
         message_.credentials->discard_token(given.token);
         return false;
     }
-    if (given.has_account() || given.is_oauth() || !given.has_valid_token() ||
+    const bool is_own_sign_in = given.is_oauth() && given.token != given.given_token;
+    if (given.has_account() || is_own_sign_in || !given.has_valid_token() ||
         refused_tokens_.contains(given.token))
         return false;
     token_ = {given.token, given.referer, given.token_expiry, given.ssl_required || moved_to_https_,

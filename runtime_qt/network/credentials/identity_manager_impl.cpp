@@ -482,9 +482,9 @@ ServiceError Identity_manager_impl::error_of_ended_request() {
 
 bool Identity_manager_impl::names_another_user(const Credential_values& own,
                                                const Credential_values& cached) {
-    if (own.is_oauth() || (!own.token.isEmpty() && own.token == cached.token))
+    if (!own.token.isEmpty() && own.token == cached.token)
         return false;
-    if (own.has_account())
+    if (own.has_account() && !own.is_oauth())
         return own.username != cached.username || own.password != cached.password;
     return !own.given_token.isEmpty() && own.given_token != cached.given_token &&
            own.given_token != cached.token && own.given_token != cached.portal_token;

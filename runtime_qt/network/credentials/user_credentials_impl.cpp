@@ -173,7 +173,7 @@ void User_credentials_impl::set_user_token(const QString& token, const QString& 
                 values.elsewhere.clear();
             }
             values.site = site_of(server);
-            if (server.isEmpty() && !values.is_oauth())
+            if (server.isEmpty())
                 values.given_token = token;
         }
         values.token = token;

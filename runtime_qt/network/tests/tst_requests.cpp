@@ -416,7 +416,7 @@ private slots:
         SecuredServer server;
         server.http.answerWith("/site/rest/services/*", [&](const HttpRequest& request) {
             const QString token = request.parameter("token");
-            if (token == "hush-bob")
+            if (token.startsWith("hush-bob"))
                 return jsonReply(R"({"name":"Roads of Bob"})");
             return token == server.token() ? jsonReply(R"({"name":"Roads of Ann"})")
                                            : errorReply(token.isEmpty() ? 499 : 498);
@@ -425,14 +425,21 @@ private slots:
             const QByteArray name = ask(server.service(), &user).response;
             return name.contains("Bob") ? "Bob" : name.contains("Ann") ? "Ann" : "nobody";
         };
-        UserCredentials bob, former, guesser, annsOther;
+        UserCredentials bob, former, guesser, annsOther, bobsClient, formerClient;
         bob.setUserToken("hush-bob", "app");
         former.setUserToken("hush-expired", "app");
+        bobsClient.setUserToken("hush-bobs-client", "app");
+        for (UserCredentials* const client : {&bobsClient, &formerClient})
+            client->setOAuthClientInfo({"app", {}, OAuthMode::User});
+        formerClient.setUserToken("hush-expired", "app");
         guesser.setUserAccount("ann", "guess");
         annsOther.setUserAccount("ann", rightPassword);
         const std::pair<UserCredentials*, const char*> users[] = {
-            {ann.get(), "Ann"},  {&former, "nobody"}, {&former, "nobody"}, {&guesser, "nobody"},
-            {&annsOther, "Ann"}, {&bob, "Bob"},       {&bob, "Bob"},       {ann.get(), "Ann"}};
+            {ann.get(), "Ann"},  {&former, "nobody"},
+            {&former, "nobody"}, {&guesser, "nobody"},
+            {&annsOther, "Ann"}, {&bobsClient, "Bob"},
+            {&bob, "Bob"},       {&bob, "Bob"},
+            {ann.get(), "Ann"},  {&formerClient, "nobody"}};
         for (const auto& [user, name] : users)
             QCOMPARE(seenBy(*user), name);
         QCOMPARE(bob.token(), "hush-bob");

@@ -21,7 +21,7 @@ bool is_on_this_machine(const QUrl& url) {
 // Another's sign-in serves only those who have given no account and no token, or the same account.
 bool may_stand_for(const Credential_values& cached, const Credential_values& own) {
     if (own.is_oauth())
-        return cached.oauth_client_info == own.oauth_client_info;
+        return own.given_token.isEmpty() && cached.oauth_client_info == own.oauth_client_info;
     if (own.username.isEmpty() && own.password.isEmpty())
         return own.token.isEmpty() && own.given_token.isEmpty();
     return cached.username == own.username && cached.password == own.password;

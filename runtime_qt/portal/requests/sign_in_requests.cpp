@@ -194,8 +194,9 @@ void Portal_generate_oauth_token::update_credential_properties(
     const Shared_credentials& credentials) const {
     const QUrl portal_url = livePortal().url();
     credentials->set_user_token(access_token(), credentials->oauth_client_info().clientId(),
-                                QDateTime::currentDateTimeUtc().addSecs(expires_in()));
+                                QDateTime::currentDateTimeUtc().addSecs(expires_in()), portal_url);
     credentials->update([&](Credential_values& values) {
+        values.given_token.clear();
         if (!username().isEmpty())
             values.username = username();
         if (!refresh_token().isEmpty())
