@@ -14,6 +14,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <sys/resource.h>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -22,6 +24,14 @@ namespace {
 QThreadPool& tile_decoders() {
     static QThreadPool pool;
     return pool;
+}
+
+// They can take all processors for seconds. On a busy machine the window would get no more time
+// than each of them, and stand still.
+void let_window_go_first() {
+    constexpr int niceness = 10;
+    thread_local const bool is_set = ::setpriority(PRIO_PROCESS, 0, niceness) == 0; // this thread's
+    static_cast<void>(is_set);
 }
 
 constexpr std::chrono::seconds time_of_other_answers(5);
@@ -225,6 +235,7 @@ void Tile_exchange::hand_over_(const Tile_address& tile, const QByteArray& image
     }
     tile_decoders().start([layer = std::weak_ptr(core_), notifier = notifier_, tile, image,
                            byte_count, request_count = open.mapped(), watched] {
+        let_window_go_first();
         if (const auto core = layer.lock()) {
             for (int request = 0; request < request_count; ++request)
                 core->set_tile(tile.level, tile.col, tile.row, image.constData(), byte_count);
