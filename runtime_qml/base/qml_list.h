@@ -29,7 +29,12 @@ auto objectList(Owner* owner) {
         return List(owner, ListOwner::keyOf(owner), count, at);
     } else {
         const auto append = [](List* list, Item* item) {
-            if (auto* const self = ListOwner::of<Owner>(list))
+            // A script's `push` passes on objects of any type.
+            QObject* const given = item;
+            if (given && !qobject_cast<Item*>(given))
+                qWarning("A list of %s takes no %s.", Item::staticMetaObject.className(),
+                         given->metaObject()->className());
+            else if (auto* const self = ListOwner::of<Owner>(list))
                 std::invoke(Append, self, item);
         };
         typename List::ClearFunction clear = nullptr;

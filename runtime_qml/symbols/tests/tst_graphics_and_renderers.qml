@@ -111,6 +111,14 @@ TestCase {
         compare(resolutions.resolutions, [])
     }
 
+    function test_aListTakesOnlyItsOwnType() {
+        const layer = make("GraphicsLayer")
+        ignoreWarning("A list of QmlGraphic takes no QmlGraphicsLayer.")
+        layer.graphics.push(layer)
+        layer.graphics.push(declared)
+        compare([layer.graphics.length, layer.graphics[0]], [1, declared])
+    }
+
     function test_graphicsFromScript() {
         const graphic = make("Graphic")
         const seen = []
