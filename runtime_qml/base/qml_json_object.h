@@ -13,7 +13,9 @@ public:
 
     explicit QmlJsonObject(QObject* parent = nullptr) : QmlObject(parent) {}
     // `object` is not null, and stays its owner's.
-    QmlJsonObject(Runtime* object, QObject* parent) : QmlJsonObject(Held::lent(object), parent) {}
+    QmlJsonObject(Runtime* object, QObject* parent) : QmlJsonObject(Held::lent(object), parent) {
+        tellEndOf(object);
+    }
     QmlJsonObject(const Held& object, QObject* parent) : QmlObject(parent), m_object(object) {}
 
     Runtime* rtObject() const override { return m_object.get(); }

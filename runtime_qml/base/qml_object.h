@@ -296,6 +296,15 @@ protected:
             former->deleteLater();
     }
 
+    // For a wrapper that may outlive the runtime object that it shows, and read differently from
+    // then on: emits the signals of all properties soon after. Not at once, as the script's
+    // collector may be at work.
+    void tellEndOf(const QObject* shown) {
+        connect(
+            shown, &QObject::destroyed, this, [this] { emitPropertiesChanged(); },
+            Qt::QueuedConnection);
+    }
+
     // For the runtime object that this wrapper has made or taken on: if it is of the caching kind,
     // it is found again from there, and the collector leaves it alone. Only code that constructs
     // one without a parent, and returns it from an invokable, has to set CppOwnership itself.

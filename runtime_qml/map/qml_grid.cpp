@@ -5,7 +5,9 @@
 using VorlRuntimeQt::Grid;
 
 QmlGrid::QmlGrid(VorlRuntimeQt::Map* map, QObject* parent)
-    : QmlObject(parent), m_grid(map->grid()) {}
+    : QmlObject(parent), m_grid(map->grid()) {
+    tellEndOf(m_grid);
+}
 
 // A script may keep this wrapper after a reset has deleted its map; a grid without one stands in.
 Grid& QmlGrid::rtGrid() const {

@@ -13,6 +13,7 @@ using namespace VorlRuntimeQt;
 
 QmlPositionDisplay::QmlPositionDisplay(Map* map, QObject* parent) : QmlObject(parent), m_map(map) {
     follow(map->positionDisplay());
+    tellEndOf(m_display);
     connect(map, &Map::mapReady, this, &QmlPositionDisplay::tellPosition);
 }
 

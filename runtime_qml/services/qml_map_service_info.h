@@ -43,7 +43,9 @@ public:
     explicit QmlMapServiceLayerInfo(QObject* parent = nullptr) : QmlObject(parent) {}
     // `info` is not null, and stays its owner's.
     QmlMapServiceLayerInfo(Info* info, QObject* parent)
-        : QmlObject(parent), m_info(HeldObject<Info>::lent(info)) {}
+        : QmlObject(parent), m_info(HeldObject<Info>::lent(info)) {
+        tellEndOf(info);
+    }
 
     Info* rtObject() const override { return m_info.get(); }
     QString toText() const override { return m_info->toString(); }

@@ -19,7 +19,9 @@ public:
     explicit QmlTimeExtent(QObject* parent = nullptr) : QmlObject(parent) {}
     // `extent` is not null, and stays its owner's.
     QmlTimeExtent(VorlRuntimeQt::TimeExtent* extent, QObject* parent)
-        : QmlTimeExtent(Held::lent(extent), parent) {}
+        : QmlTimeExtent(Held::lent(extent), parent) {
+        tellEndOf(extent);
+    }
     explicit QmlTimeExtent(const Held& extent, QObject* parent = nullptr)
         : QmlObject(parent), m_extent(extent) {}
 

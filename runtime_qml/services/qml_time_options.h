@@ -26,7 +26,9 @@ public:
     explicit QmlTimeOptions(QObject* parent = nullptr) : QmlObject(parent) {}
     // `options` is not null, and stays its owner's.
     QmlTimeOptions(VorlRuntimeQt::TimeOptions* options, QObject* parent)
-        : QmlObject(parent), m_options(Held::lent(options)) {}
+        : QmlObject(parent), m_options(Held::lent(options)) {
+        tellEndOf(options);
+    }
 
     virtual VorlRuntimeQt::TimeOptions* rtTimeOptions() const { return m_options.get(); }
     QObject* rtObject() const override { return rtTimeOptions(); }

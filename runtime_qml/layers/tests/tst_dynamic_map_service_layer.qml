@@ -25,6 +25,16 @@ MapTestCase {
     Component { id: serviceLayer; KartixDynamicMapServiceLayer { url: server.url("/town") } }
     Component { id: period; TimeExtent {} }
     Component { id: timeOptions; TimeOptions {} }
+    Component {
+        id: bindings
+
+        QtObject {
+            property MapServiceLayerInfo info
+            property TimeExtent extent
+            readonly property bool visible: info.visible
+            readonly property real start: Number(extent.startDate)
+        }
+    }
 
     readonly property string awkward: "NAME = '50% + \"Zürich\" 東京 %41'"
     readonly property var description: ({
@@ -65,6 +75,21 @@ MapTestCase {
 
         map.service.subLayerByName("Water").visible = false
         shows(map, "#00ff00")
+    }
+
+    function test_partsTellWhenTheirLayerGoes() {
+        const map = readyMap(serviceMap)
+        const info = map.service.subLayerByName("Water")
+        const extent = map.service.timeExtent
+        const shown = createTemporaryObject(bindings, this, { info, extent })
+        info.visible = false
+        extent.startDate = new Date(5000)
+        compare([shown.visible, shown.start], [false, 5000])
+        map.removeLayer(map.service)
+        map.service.destroy()
+        tryVerify(() => !map.service)
+        wait(0)
+        compare([shown.visible, shown.start], [info.visible, Number(extent.startDate)])
     }
 
     function test_aScaleOf0IsNoLimitEvenIfTheServiceHasOne() {

@@ -21,9 +21,9 @@ MapTestCase {
         Map {
             property alias path: geodatabase.path
             property alias layerName: table.featureServiceLayerName
-            readonly property var parts: ({map: this, grid: grid, features: features, tiles: tiles,
-                                           group: group, grouped: grouped, dots: dots,
-                                           graphic: graphic, table: table,
+            readonly property var parts: ({map: this, grid: grid, position: positionDisplay,
+                                           features: features, tiles: tiles, group: group,
+                                           grouped: grouped, dots: dots, graphic: graphic, table: table,
                                            geodatabase: geodatabase})
             readonly property int tableId: table.featureServiceLayerId
 
@@ -83,6 +83,7 @@ MapTestCase {
             }
         }
         verify(bound.length > 100)
+        const former = map.parts
 
         for (const change of [
                  () => { map.path = TestFiles.townGeodatabase(); tryCompare(map, "status", Enums.MapStatusReady) },
@@ -108,7 +109,9 @@ MapTestCase {
                  () => map.parts.group.removeAllLayers(),
                  () => map.removeAll(),
                  () => map.addLayer(map.parts.tiles),
-                 () => map.reset()]) {
+                 () => former.position.zoomScale = 500,
+                 () => map.reset(),
+                 () => tryCompare(former.grid, "levelCount", 0)]) { // its map is deleted later
             change()
             eventually(() => bound.map(({part, binding}) => [part + "." + binding.name, binding.shown,
                                                              textOf(binding.object[binding.name])])
