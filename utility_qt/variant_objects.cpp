@@ -17,8 +17,10 @@
 #include <private/qv4qobjectwrapper_p.h>
 #include <private/qv4scopedvalue_p.h>
 
+#include <algorithm>
 #include <typeindex>
 #include <unordered_map>
+#include <vector>
 
 namespace {
 
@@ -43,17 +45,19 @@ const Properties& variantsOf(const QObject& object) {
         {"QQuickPropertyAnimation", {"from", "to"}},
     };
     static std::unordered_map<std::type_index, Properties> known;
-    const auto [found, isNew] = known.try_emplace(typeid(object));
-    if (isNew) {
-        const QMetaObject* type = object.metaObject();
-        while (type && !holders.contains(type->className()))
-            type = type->superClass();
-        if (type) {
-            for (const QByteArray& name : holders[type->className()])
-                found->second.append(type->property(type->indexOfProperty(name)));
-        }
-    }
-    return found->second;
+    if (const auto found = known.find(typeid(object)); found != known.end())
+        return found->second;
+    // What is left of an object in its destructors still has the meta-object of the whole.
+    static const Properties none;
+    if (QQmlData::wasDeleted(&object))
+        return none;
+    const QMetaObject* type = object.metaObject();
+    while (type && !holders.contains(type->className()))
+        type = type->superClass();
+    Properties& properties = known[typeid(object)];
+    for (const QByteArray& name : type ? holders[type->className()] : QList<QByteArray>())
+        properties.append(type->property(type->indexOfProperty(name)));
+    return properties;
 }
 
 const QObject& outermost(const QObject& object) {
@@ -68,22 +72,42 @@ bool isInItem(const QObject& object) {
     return item && item->parentItem();
 }
 
+// Marks what waits on the stack, and all that this refers to. The stack's own function is private,
+// but an explicit instantiation may name it.
+void drain(QV4::MarkStack& stack);
+template <void (QV4::MarkStack::*function)()>
+struct Drain {
+    friend void drain(QV4::MarkStack& stack) { (stack.*function)(); }
+};
+template struct Drain<&QV4::MarkStack::drain>;
+
 // Marks what the variants refer to. They may name objects that have been destroyed, so only those
 // are looked at that the engine knows as living.
 class Marker {
 public:
     explicit Marker(QV4::MarkStack& stack) : stack_(stack) {
-        QList<const QObject*> roots;
-        QV4::PersistentValueStorage& known = *stack.engine()->memoryManager->m_weakValues;
-        for (auto value = known.begin(); value != known.end(); ++value) {
-            const auto* const wrapper = (*value).as<QV4::QObjectWrapper>();
+        std::vector<const QV4::QObjectWrapper*> mortalRoots;
+        QSet<const QObject*> roots;
+        QV4::MemoryManager& memory = *stack.engine()->memoryManager;
+        for (auto value = memory.m_weakValues->begin(); value != memory.m_weakValues->end();
+             ++value) {
+            auto* const wrapper = (*value).as<QV4::QObjectWrapper>();
             const QObject* const object = wrapper ? wrapper->object() : nullptr;
             if (!object)
                 continue;
-            if (!QQmlData::keepAliveDuringGarbageCollection(&outermost(*object)))
+            const QObject& outer = outermost(*object);
+            const bool isMortal = !QQmlData::keepAliveDuringGarbageCollection(&outer);
+            if (isMortal)
                 mortal_.insert(object);
-            else if (!object->parent() && !object->isWindowType() && !isInItem(*object))
-                roots.append(object);
+            if (!isMortal || QQmlData::keepAliveDuringGarbageCollection(object))
+                wrapper->mark(&stack);
+            if (outer.isWindowType() || isInItem(outer) ||
+                outer.thread() != QThread::currentThread())
+                continue;
+            if (!isMortal)
+                roots.insert(&outer);
+            else if (object == &outer)
+                mortalRoots.push_back(wrapper);
         }
         if (mortal_.isEmpty())
             return;
@@ -91,6 +115,19 @@ public:
             search_(*root);
         for (const QWindow* const window : QGuiApplication::allWindows())
             search_(*window);
+
+        // The others are searched only if a script or a variant keeps them, which shows once all
+        // else has been marked. Otherwise two that name each other would stay for ever.
+        memory.m_persistentValues->mark(&stack);
+        const auto isKept = [](const auto* root) { return root->d()->isMarked(); };
+        for (auto next = mortalRoots.begin(), end = next; next != mortalRoots.end();) {
+            drain(stack);
+            end = std::partition(next, mortalRoots.end(), isKept);
+            if (next == end)
+                break;
+            for (; next != end; ++next)
+                search_(*(*next)->object());
+        }
     }
 
 private:

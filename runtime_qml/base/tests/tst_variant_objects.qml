@@ -34,6 +34,18 @@ Item {
         states: State { when: harbour.isNight; PropertyChanges { target: harbour; chosen: null } }
     }
 
+    // In functions of their own, as a function's temporary values are kept until it returns.
+    property var held
+    function hold() {
+        held = listView.createObject(null)
+        held.model = berths().concat({ place: held })
+    }
+    function steer() {
+        held = boats.createObject(null)
+        held.geometry = spot.createObject(null, { x: 9 })
+    }
+    Component { id: boats; Graphic { Behavior on geometry { PropertyAnimation { duration: 50 } } } }
+
     Graphic { id: boat; Behavior on geometry { PropertyAnimation { duration: 50 } } }
 
     TestCase {
@@ -59,10 +71,7 @@ Item {
             const view = type.createObject(page)
             view[model] = berths()
             page.ended = 0
-            for (let round = 0; round < 3; ++round) {
-                gc()
-                wait(0)
-            }
+            collect()
             compare(page.ended, 0)
             compare(last(view).x, 39)
             view[model] = null
@@ -70,6 +79,26 @@ Item {
             gc()
             tryCompare(page, "ended", 40)
             view.destroy()
+        }
+
+        function collect() {
+            for (let round = 0; round < 3; ++round) {
+                gc()
+                wait(0)
+            }
+        }
+
+        function test_whatOnlyAScriptHoldsKeepsItsOwn() {
+            page.ended = 0
+            page.hold()
+            collect()
+            compare(page.ended, 0)
+            page.held = null
+            collect()
+            compare(page.ended, 40) // though the list names its view
+            page.steer()
+            gc()
+            tryVerify(() => page.held.geometry && page.held.geometry.x === 9)
         }
 
         function test_propertiesGetWhatWasMeantForThem() {
