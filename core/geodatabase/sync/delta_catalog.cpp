@@ -131,6 +131,15 @@ Catalog_delta_dataset::get_delta_tables(std::int64_t dataset_id) const {
     return tables;
 }
 
+std::vector<Delta_table> Catalog_delta_dataset::get_delta_tables() const {
+    std::vector<Delta_table> tables;
+    for (const Changed_dataset& dataset : get_changed_datasets()) {
+        for (const auto& [name, type] : get_delta_tables(dataset.id))
+            tables.push_back({name, dataset.name, type});
+    }
+    return tables;
+}
+
 std::int64_t Catalog_delta_dataset::get_server_gen(const Guid& replica_id) const {
     Sqlite_rs::Statement row = sql_of(*delta_()).query(
         "select ServerGen from GDB_DataChanges where ReplicaGUID = ? collate nocase",

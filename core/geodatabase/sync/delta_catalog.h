@@ -32,6 +32,14 @@ struct Changed_dataset {
     std::int64_t server_gen = 0;
 };
 
+// A Delta_table has the rows of one of the replica's tables to which a delta brings one kind of
+// change.
+struct Delta_table {
+    std::string name; // within the delta
+    std::string changed_table;
+    DataChangesDelta_type type;
+};
+
 // A Catalog_delta_dataset reads and writes the four system tables of a delta database: the
 // geodatabase that carries one upload to a feature service, or one download from it. Their schema
 // is a file format that the service shares. The catalog does not keep its database open.
@@ -62,6 +70,8 @@ public:
     std::vector<Changed_dataset> get_changed_datasets() const;
     std::vector<std::pair<std::string, DataChangesDelta_type>>
     get_delta_tables(std::int64_t dataset_id) const;
+    // Those of all changed datasets.
+    std::vector<Delta_table> get_delta_tables() const;
 
     // Throws Item_not_found_exception if the delta is for another replica.
     std::int64_t get_server_gen(const Guid& replica_id) const;

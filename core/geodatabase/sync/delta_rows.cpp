@@ -41,21 +41,19 @@ std::set<Guid> rows_listed_in(Database& delta, DataChangesDelta_type change,
         return found;
     Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta.shared_from_this());
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (type != change)
-                continue;
-            const std::string id =
-                delta.describe<Table>(name).get_field_name(Value_type::global_id);
-            if (id.empty())
-                continue; // applying the delta fails, and tells of it
-            for (Sqlite_rs::Statement row = sql_of(delta).query(
-                     "select " + quote_name(id) + " from " + quote_name(name) + " where " +
-                         quote_name(id) + " collate nocase in (select value from json_each(?))",
-                     json_list(rows));
-                 row.step();)
-                found.insert(from_string(row[0].text()));
-        }
+    for (const Delta_table& table : catalog.get_delta_tables()) {
+        if (table.type != change)
+            continue;
+        const std::string id =
+            delta.describe<Table>(table.name).get_field_name(Value_type::global_id);
+        if (id.empty())
+            continue; // applying the delta fails, and tells of it
+        for (Sqlite_rs::Statement row = sql_of(delta).query(
+                 "select " + quote_name(id) + " from " + quote_name(table.name) + " where " +
+                     quote_name(id) + " collate nocase in (select value from json_each(?))",
+                 json_list(rows));
+             row.step();)
+            found.insert(from_string(row[0].text()));
     }
     return found;
 }

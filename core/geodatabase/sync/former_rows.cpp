@@ -39,21 +39,19 @@ void for_each_listed_row(
     const std::function<void(const Table_definition&, const Guid&, std::int64_t)>& visit) {
     if (!sql_of(database).table_exists(former_rows_table))
         return;
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        if (!database.exists_(Item_type::table, dataset.name))
+    for (const auto& [name, changed_table, type] : catalog.get_delta_tables()) {
+        if (!lists_present_rows(type) || !database.exists_(Item_type::table, changed_table))
             continue;
-        const Table_definition table = database.describe<Table>(dataset.name);
+        const Table_definition table = database.describe<Table>(changed_table);
         const std::map<Guid, std::int64_t> remembered = remembered_rows(database, table);
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (remembered.empty() || !lists_present_rows(type))
-                continue;
-            const std::shared_ptr<Table> sent = delta.open<Table>(name);
-            const std::string id = sent->describe().get_field_name(Value_type::global_id);
-            for (Cursor listed = sent->query({quote_name(id), ""}); listed.next();) {
-                const auto row = remembered.find(listed.get_global_id());
-                if (row != remembered.end())
-                    visit(table, row->first, row->second);
-            }
+        if (remembered.empty())
+            continue;
+        const std::shared_ptr<Table> sent = delta.open<Table>(name);
+        const std::string id = sent->describe().get_field_name(Value_type::global_id);
+        for (Cursor listed = sent->query({quote_name(id), ""}); listed.next();) {
+            const auto row = remembered.find(listed.get_global_id());
+            if (row != remembered.end())
+                visit(table, row->first, row->second);
         }
     }
 }

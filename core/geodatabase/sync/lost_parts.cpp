@@ -32,12 +32,9 @@ struct Snapshot_contents {
     Snapshot_contents(Database& local, const std::shared_ptr<Database>& delta) {
         Catalog_delta_dataset catalog;
         catalog.open_catalog_delta_dataset(delta);
-        for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-            for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-                if (type == DataChangesDelta_type::data &&
-                    local.exists_(Item_type::table, dataset.name))
-                    add(local.describe<Table>(dataset.name), *delta->open<Table>(name));
-            }
+        for (const auto& [name, table, type] : catalog.get_delta_tables()) {
+            if (type == DataChangesDelta_type::data && local.exists_(Item_type::table, table))
+                add(local.describe<Table>(table), *delta->open<Table>(name));
         }
     }
 
@@ -153,35 +150,36 @@ std::set<Guid> parts_entered_anew(const std::shared_ptr<Database>& local, const 
         if (row.next() && !row[key].is_null() && !has_parts(local, name, part.id))
             by_owner.emplace(row[key].as<std::string>(), part);
     }
+    const auto has_values = [&](const Owned_row& part, const Row_values& values) {
+        Cursor row = part_at(part.row);
+        return row.next() && std::ranges::all_of(values, [&](const auto& value) {
+                   return Row_value(row[value.first], {}) == value.second;
+               });
+    };
+    const auto find_part_in = [&](const Cursor& theirs) {
+        if (theirs[key].is_null())
+            return;
+        const auto [first, last] = by_owner.equal_range(theirs[key].as<std::string>());
+        if (first == last || find_row(*local, own->describe(), theirs.get_global_id()))
+            return;
+        const Row_values values = entered_values(own->describe(), theirs);
+        const auto same = std::find_if(
+            first, last, [&](const auto& part) { return has_values(part.second, values); });
+        if (same != last) {
+            found.insert(same->second.id);
+            by_owner.erase(same);
+        }
+    };
     Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta.shared_from_this());
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        for (const auto& [listed, type] : catalog.get_delta_tables(dataset.id)) {
-            if (by_owner.empty() || !same_name(dataset.name, name) ||
-                type != DataChangesDelta_type::inserts)
-                continue;
-            const std::shared_ptr<Table> sent = delta.open<Table>(listed);
-            if (!sent->describe().find_field(key))
-                continue;
-            for (Cursor theirs = query_delta_table(*sent, *own); theirs.next();) {
-                if (theirs[key].is_null())
-                    continue;
-                const auto [first, last] = by_owner.equal_range(theirs[key].as<std::string>());
-                if (first == last || find_row(*local, own->describe(), theirs.get_global_id()))
-                    continue;
-                const Row_values values = entered_values(own->describe(), theirs);
-                const auto same = std::find_if(first, last, [&](const auto& part) {
-                    Cursor row = part_at(part.second.row);
-                    return row.next() && std::ranges::all_of(values, [&](const auto& value) {
-                               return Row_value(row[value.first], {}) == value.second;
-                           });
-                });
-                if (same != last) {
-                    found.insert(same->second.id);
-                    by_owner.erase(same);
-                }
-            }
-        }
+    for (const auto& [listed, table, type] : catalog.get_delta_tables()) {
+        if (by_owner.empty() || type != DataChangesDelta_type::inserts || !same_name(table, name))
+            continue;
+        const std::shared_ptr<Table> added = delta.open<Table>(listed);
+        if (!added->describe().find_field(key))
+            continue;
+        for (Cursor theirs = query_delta_table(*added, *own); theirs.next();)
+            find_part_in(theirs);
     }
     return found;
 }

@@ -83,16 +83,14 @@ private:
         bool is_snapshot = false;
         Catalog_delta_dataset catalog;
         catalog.open_catalog_delta_dataset(delta);
-        for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-            if (!same_name(dataset.name, definition_.get_name()))
+        for (const auto& [name, table, type] : catalog.get_delta_tables()) {
+            if (!same_name(table, definition_.get_name()))
                 continue;
-            for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-                is_snapshot |= type == DataChangesDelta_type::data;
-                const std::shared_ptr<Table> listed = delta->open<Table>(name);
-                for (Cursor row = query_delta_table(*listed, *table_); row.next();) {
-                    if (rows_.contains(row.get_global_id()))
-                        visit(row, type);
-                }
+            is_snapshot |= type == DataChangesDelta_type::data;
+            const std::shared_ptr<Table> listed = delta->open<Table>(name);
+            for (Cursor row = query_delta_table(*listed, *table_); row.next();) {
+                if (rows_.contains(row.get_global_id()))
+                    visit(row, type);
             }
         }
         return is_snapshot;

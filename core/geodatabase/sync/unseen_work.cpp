@@ -48,14 +48,10 @@ void Unseen_work::read(Database& delta, const Catalog_delta_dataset& catalog,
                        const Sync_replica_definition& replica) {
     if (!has_deletions())
         return;
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        if ((!deleted_.contains(dataset.name) && !owners_.contains(dataset.name)) ||
-            !can_download(replica, dataset.name))
-            continue;
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (lists_present_rows(type))
-                read_(*delta.open<Table>(name), dataset.name);
-        }
+    for (const auto& [name, table, type] : catalog.get_delta_tables()) {
+        if (lists_present_rows(type) && (deleted_.contains(table) || owners_.contains(table)) &&
+            can_download(replica, table))
+            read_(*delta.open<Table>(name), table);
     }
     // Whoever works on a part works on its owner.
     std::vector<Row> waiting(noted_.begin(), noted_.end());

@@ -211,14 +211,12 @@ std::set<Guid> rows_replaced_by_upload(Database& database, bool with_files) {
 bool has_any_of(const std::shared_ptr<Database>& delta, const std::set<Guid>& rows) {
     Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta);
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            const std::shared_ptr<Table> table = delta->open<Table>(name);
-            const std::string id = table->describe().get_field_name(Value_type::global_id);
-            for (Cursor row = table->query({quote_name(id), ""}); row.next();) {
-                if (rows.contains(row.get_global_id()))
-                    return true;
-            }
+    for (const Delta_table& listed : catalog.get_delta_tables()) {
+        const std::shared_ptr<Table> table = delta->open<Table>(listed.name);
+        const std::string id = table->describe().get_field_name(Value_type::global_id);
+        for (Cursor row = table->query({quote_name(id), ""}); row.next();) {
+            if (rows.contains(row.get_global_id()))
+                return true;
         }
     }
     return false;

@@ -125,16 +125,14 @@ Upload_trace trace_upload(const std::shared_ptr<Database>& database,
     Upload_trace trace;
     Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta);
-    for (const Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        Sent_rows& rows = sent[dataset.name];
-        for (const auto& [name, type] : catalog.get_delta_tables(dataset.id)) {
-            if (rows.empty())
-                break;
-            for (Cursor listed = delta->open<Table>(name)->query(); listed.next();) {
-                if (const auto row = rows.find(listed.get_global_id()); row != rows.end())
-                    trace.has_arrived |=
-                        note_arrival(row->second, listed, type == DataChangesDelta_type::deletes);
-            }
+    for (const auto& [name, table, type] : catalog.get_delta_tables()) {
+        Sent_rows& rows = sent[table];
+        if (rows.empty())
+            continue;
+        for (Cursor listed = delta->open<Table>(name)->query(); listed.next();) {
+            if (const auto row = rows.find(listed.get_global_id()); row != rows.end())
+                trace.has_arrived |=
+                    note_arrival(row->second, listed, type == DataChangesDelta_type::deletes);
         }
     }
     for (const auto& [table, rows] : sent) {

@@ -321,14 +321,12 @@ QString Replica::contents_of(const QString& delta_path) const {
     Core_gdb::Catalog_delta_dataset catalog;
     catalog.open_catalog_delta_dataset(delta);
     QStringList tables;
-    for (const Core_gdb::Changed_dataset& dataset : catalog.get_changed_datasets()) {
-        for (const auto& [table, type] : catalog.get_delta_tables(dataset.id)) {
-            if (type >= Core_gdb::DataChangesDelta_type::inserts &&
-                type <= Core_gdb::DataChangesDelta_type::data)
-                tables.append(QString("%1: %2 %3")
-                                  .arg(QString::fromStdString(dataset.name), verbs[int(type) - 1],
-                                       list_rows(*local.database(), dataset.name, *delta, table)));
-        }
+    for (const auto& [listed, table, type] : catalog.get_delta_tables()) {
+        if (type >= Core_gdb::DataChangesDelta_type::inserts &&
+            type <= Core_gdb::DataChangesDelta_type::data)
+            tables.append(QString("%1: %2 %3")
+                              .arg(QString::fromStdString(table), verbs[int(type) - 1],
+                                   list_rows(*local.database(), table, *delta, listed)));
     }
     return tables.isEmpty() ? "nothing" : tables.join("; ");
 }
