@@ -5,6 +5,7 @@
 #include "core/sqlite_rs/handles/memory_limit.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 
+#include <pthread.h>
 #include <sqlite3.h>
 #include <sys/stat.h>
 
@@ -30,10 +31,10 @@ constexpr std::int64_t most_comparisons = 500'000'000; // take a second or so
 
 thread_local bool has_window = false;
 
-// Of this thread, so that a busy machine shortens no limit.
-nanoseconds processor_time() {
+// Of this thread, or of the clock's, so that a busy machine shortens no limit.
+nanoseconds processor_time(clockid_t clock = CLOCK_THREAD_CPUTIME_ID) {
     timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(clock, &time);
     return std::chrono::seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
 }
 
@@ -371,12 +372,17 @@ Schema_limits::Count::Count(Schema_limits& limits) : limits_(limits) {
         return;
     limits.only_reads_ = true;
     limits.may_take_long_ = false;
-    // The clock also counts how long a slow disk takes.
-    const nanoseconds allowed = limits.allowed_time_() + time_for(limits.file_bytes_());
-    watch_ = std::jthread([this, allowed](const std::stop_token& end) {
+    clockid_t clock{};
+    pthread_getcpuclockid(pthread_self(), &clock);
+    const nanoseconds latest =
+        processor_time(clock) + limits.allowed_time_() + time_for(limits.file_bytes_());
+    watch_ = std::jthread([this, clock, latest](const std::stop_token& end) {
+        constexpr nanoseconds shortest_wait = std::chrono::milliseconds(10);
         std::mutex mutex;
         std::unique_lock lock(mutex);
-        ended_.wait_for(lock, end, allowed, [] { return false; });
+        while (!end.stop_requested() && processor_time(clock) < latest)
+            ended_.wait_for(lock, end, std::max(shortest_wait, latest - processor_time(clock)),
+                            [] { return false; });
         if (end.stop_requested())
             return;
         is_out_of_time_ = true;

@@ -232,6 +232,23 @@ TEST(Handles, a_count_without_end_is_ended) {
     }).join();
 }
 
+// As on a machine where many others work, too.
+TEST(Handles, a_count_may_wait_for_the_processor) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create).execute("CREATE TABLE t (a); INSERT INTO t VALUES (1), (2)");
+    std::thread([&] {
+        Schema_limits::let_no_window_hang_on_this_thread();
+        Connection opened(file, Access::read_only);
+        opened.create_function("wait", 0, Function_kind::varying, [](Arguments, Result) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+        });
+        Statement count = opened.prepare("SELECT count(*) FROM t WHERE wait() IS NULL");
+        const Schema_limits::Count limit(opened.schema_limits());
+        EXPECT_NO_THROW(count.step());
+    }).join();
+}
+
 TEST(Handles, a_view_has_no_part_of_a_long_text_sought) {
     const Testing::Temporary_folder folder;
     const std::string file = folder.file("site.gpkg");
