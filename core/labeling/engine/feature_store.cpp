@@ -2,6 +2,7 @@
 
 #include "core/common/unicode_text.h"
 #include "core/labeling/expressions/text_formatting.h"
+#include "core/labeling/layout/label_text_layout.h"
 
 namespace Vorl_runtimecore::Labeling {
 
@@ -168,6 +169,8 @@ bool Feature_store::review_label_positions(const Class_test& test) {
         for (const auto& family : feature.label_families) {
             if (test(family->label_class)) {
                 family->mark_for_review();
+                for (Label_2D& label : family->labels)
+                    label.waits_for_rest = false;
                 marked |= !family->labels.empty();
             }
         }
@@ -184,6 +187,27 @@ bool Feature_store::review_for_pan(const Extent& extent) {
                 label.holds_place =
                     label.is_placed() && is_in_view(label.footprint, extent, wholly);
                 label.need_review = !label.holds_place;
+            }
+        }
+    }
+    return !features_.empty();
+}
+
+bool Feature_store::review_for_zoom(const Extent& extent, bool zooms_in) {
+    const Layout_view view(extent);
+    for (const Feature_family& feature : features_) {
+        for (const auto& family : feature.label_families) {
+            for (Label_2D& label : family->labels) {
+                const Render_position& position = label.render_position;
+                const bool shows =
+                    label.is_placed() && extent.is_visible(position.minscale, position.maxscale);
+                const bool stays = shows && !position.align_to_map &&
+                                   calc_footprint(*family, view, position, label.footprint) &&
+                                   is_in_view(label.footprint, extent, false);
+                if (!stays)
+                    label.mark_for_review();
+                label.holds_place = stays;
+                label.waits_for_rest |= !shows && !zooms_in;
             }
         }
     }

@@ -56,6 +56,10 @@ public:
     // still in view, which from now on hold their places.
     bool review_for_pan(const Extent& extent);
 
+    // The same for a view that somebody's fingers zoom. All labels that still show hold their
+    // places, and on the way out, those that have had to go don't come back before it rests.
+    bool review_for_zoom(const Extent& extent, bool zooms_in);
+
     // Marks what may find a place wholly in view, or one at all, now that the view rests: of the
     // labels whose class leaves their place open, those that are cut or hidden, and of the others
     // those that were left out while it moved. Names of areas that show are to be compared with

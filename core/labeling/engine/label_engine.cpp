@@ -123,7 +123,11 @@ void Label_engine::schedule_set_taken_areas(std::vector<Rect> areas) {
 void Label_engine::schedule_set_view_moving(bool is_moving) {
     schedule_([this, is_moving] {
         is_view_moving_ = is_moving;
-        return !is_moving && current_extent_ && store_.review_at_edge(*current_extent_);
+        if (is_moving || !current_extent_)
+            return false;
+        return std::exchange(has_zoomed_in_motion_, false)
+                   ? store_.review_label_positions(is_any_label_class)
+                   : store_.review_at_edge(*current_extent_);
     });
 }
 

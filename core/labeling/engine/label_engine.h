@@ -51,8 +51,9 @@ public:
     // Labels keep off these, unless they heed no others either.
     void schedule_set_taken_areas(std::vector<Rect> areas);
 
-    // Once the view rests, names that its edge cuts go to another side of their points, unless
-    // their class says where they go.
+    // While the view moves and zooms, names that show stay, and none goes and comes back. Once it
+    // rests, those that its edge cuts go to another side of their points, unless their class says
+    // where they go.
     void schedule_set_view_moving(bool is_moving);
 
     // Data sources. Adding one gives it its id, which is returned; removing it removes its classes.
@@ -186,6 +187,7 @@ private:
     std::map<int, std::shared_ptr<Label_class>> label_classes_;
     std::vector<Rect> taken_areas_;
     bool is_view_moving_ = false;
+    bool has_zoomed_in_motion_ = false; // so the choice of labels is out of date
     std::vector<int> source_order_;
     const Label_class marker_class_;
     Feature_store store_;

@@ -93,8 +93,13 @@ bool Label_engine::adopt_extent_(const Extent_ptr& extent) {
                              former->get_units_per_pixel() != extent->get_units_per_pixel();
     if (is_new_view)
         store_.note_new_view(extent->get_units_per_pixel());
-    if (!former || former->is_change_simple_pan(*extent))
-        return store_.review_label_positions([](const Label_class&) { return true; });
+    if (!former || former->is_change_simple_pan(*extent)) {
+        has_zoomed_in_motion_ = former && is_view_moving_;
+        return has_zoomed_in_motion_
+                   ? store_.review_for_zoom(*extent, extent->get_units_per_pixel() <
+                                                         former->get_units_per_pixel())
+                   : store_.review_label_positions([](const Label_class&) { return true; });
+    }
     const bool changed = store_.review_for_pan(*extent);
     if (!is_view_moving_)
         store_.review_at_edge(*extent);

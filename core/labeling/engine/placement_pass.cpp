@@ -82,7 +82,8 @@ private:
     // Whether it still looks for a place. One that has made room for another can be listed twice,
     // and would keep itself from the place that it has found.
     static bool is_open_(const Label_2D& label) {
-        return label.need_review && !label.pending_commit && !label.seeks_gap;
+        return label.need_review && !label.pending_commit && !label.seeks_gap &&
+               !label.waits_for_rest;
     }
 
     bool place_families_(const std::atomic<bool>& cancel_requested) {
@@ -371,7 +372,9 @@ private:
                     family->any_labels_need_review())
                     choose_main_part_(*family);
                 for (Label_2D& label : family->labels)
-                    if (has_new_room && (!label.is_placed() || label.is_aside))
+                    if (has_new_room &&
+                        (!label.is_placed() ||
+                         (label.is_aside && !(rules_.is_view_moving && label.holds_place))))
                         label.mark_for_review();
                 collect_family_(*family);
             }
@@ -416,6 +419,11 @@ private:
     }
 
     void collect_family_(Label_family& family) {
+        for (Label_2D& label : family.labels) {
+            label.waits_for_rest |= has_come_to_lie_on_another_(label);
+            if (label.waits_for_rest)
+                updates_.dismiss(label);
+        }
         if (family.any_labels_need_review()) {
             if (rules_.is_shown(family.label_class))
                 by_rank_[precedence_.rank_of(family)].push_back(&family);
@@ -426,6 +434,15 @@ private:
         for (Label_2D& label : family.labels)
             if (label.is_placed())
                 obstacles_.add_label(label);
+    }
+
+    // As some do that hold their places while the map zooms and turns under them.
+    bool has_come_to_lie_on_another_(const Label_2D& label) const {
+        return rules_.is_view_moving && label.holds_place && label.is_placed() &&
+               finder_.deconfliction_of(label) != Deconfliction::deconfliction_none &&
+               obstacles_.any_label_under(label.footprint, [&](const Label_2D& other) {
+                   return finder_.deconfliction_of(other) != Deconfliction::deconfliction_none;
+               });
     }
 
     void place_label_(Label_2D& label) {

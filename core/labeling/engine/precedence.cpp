@@ -38,10 +38,13 @@ bool Precedence::gives_way(const Label_2D& other, const Label_family& family) co
 bool Precedence::is_displaced(const Label_2D& other, const Label_family& family) const {
     using enum Stage::Displaced;
     const Stage::Displaced displaced = stage_->displaced;
+    if (rules_.is_view_moving && other.holds_place)
+        return false;
     if (displaced == smaller_points)
         return may_go_elsewhere(*other.family) && is_written_larger(family, *other.family);
     if (displaced == own_points)
-        return may_go_elsewhere(*other.family) && view_.lies_in_area(other, family.feature_family);
+        return may_go_elsewhere(*other.family) && !view_.lies_at_edge(other) &&
+               view_.lies_in_area(other, family.feature_family);
     const bool is_higher =
         rules_.height_of(family.label_class) > rules_.height_of(other.family->label_class);
     if (displaced == none || (!is_higher && (displaced == lower_layers || other.holds_place)) ||

@@ -88,6 +88,14 @@ bool View_geometry::lies_in_area(const Label_2D& label_of_point, const Feature_f
     });
 }
 
+bool View_geometry::lies_at_edge(const Label_2D& label_of_point) const {
+    const auto [along, up] = sides_of_text(label_of_point);
+    const Point_2D point = label_of_point.get_geometry().points().front();
+    return !std::ranges::all_of(
+        std::array{along + up, along - up, up - along, along * -1 - up},
+        [&](Point_2D way) { return extent.contains(in_central_world(point + way, wrap_width)); });
+}
+
 double View_geometry::seen_area_of(const Points& ring) const {
     std::optional<double>& seen_area = ring.cache().seen_area;
     if (!seen_area) {

@@ -42,6 +42,9 @@ public:
 
     // Whether the point that the label names lies in the area.
     bool lies_in_area(const Label_2D& label_of_point, const Feature_family& area) const;
+
+    // Whether the edge of the view would cut the label on some side of its point.
+    bool lies_at_edge(const Label_2D& label_of_point) const;
     double seen_area_of(const Points& ring) const;
     bool is_wholly_in_view(const Points& ring) const;
 

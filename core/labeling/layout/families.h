@@ -58,6 +58,7 @@ struct Label_2D {
     bool outranks_points = false; // it makes no room for names of points that may go elsewhere
     bool seeks_gap = false;       // it has found no place that is clear of others
     bool is_left_out = false;     // it has found no gap either while the view moved
+    bool waits_for_rest = false;  // it has had to go while the view zoomed
     bool is_in_gap = false;       // it stands closer to others than names do elsewhere
     bool is_aside = false;        // a symbol has moved it off its centre, to which it returns
     bool may_lie_aside = false;   // the view has come to rest elsewhere since it got its place

@@ -115,6 +115,7 @@ bool Label_layer::prepare(Render_properties_ptr& render_properties,
         const bool is_due = view_changed_ && is_hand_over_due_(*display);
         if (!display->is_interacting() && (is_due || !display->is_animating()))
             leave_room_for_grid_(*display);
+        tell_whether_moving_(*display);
         if (is_due) {
             hand_over_(display);
             view_ = view;
@@ -144,8 +145,10 @@ bool Label_layer::hand_over_destination_(const Display_properties& display) {
     const auto end = map ? map->map_animator()->destination_of(display) : nullptr;
     if (!end || end->units_per_pixel() <= display.units_per_pixel())
         return false;
-    if (std::exchange(destination_, end->units_per_pixel()) != end->units_per_pixel())
+    if (std::exchange(destination_, end->units_per_pixel()) != end->units_per_pixel()) {
+        placing_engine_->schedule_set_view_moving(is_moving_ = false); // it comes to rest there
         hand_over_(end);
+    }
     start_labeling_task_();
     return true;
 }
@@ -172,7 +175,7 @@ void Label_layer::leave_room_for_grid_(const Display_properties& display) {
                                                    : std::vector<Labeling::Rect>());
 }
 
-// That the view rests is told after its last place.
+// That the view moves is told before its next place, and that it rests after its last one.
 void Label_layer::tell_whether_moving_(const Display_properties& display) {
     const bool is_moving = display.is_interacting() || display.is_animating();
     if (is_moving != is_moving_ && (is_moving || !view_changed_))

@@ -471,26 +471,20 @@ TEST_F(Label_engine_test, a_land_and_one_within_it_are_both_named_where_readers_
         return Vertices{
             {left, -half_height}, {left, half_height}, {right, half_height}, {right, -half_height}};
     };
-    const auto towns = std::make_shared<Row_source>();
     add_class(block_class(polygon_always_horizontal));
     source->rows = {{1, {"South Africa", box(-150, 150, 12)}}, {2, {"Lesotho", box(60, 80, 10)}}};
     show(whole_view);
     EXPECT_EQ(shown().size(), 2u);
     EXPECT_EQ(offset_of("Lesotho"), Point_2D{}) << "the other name moves to the west";
 
-    // Towns leave the land no place of its own, and the strip within it must not seem to be all.
+    // The name of the land is too long for the view, and that of the strip must not seem to be it.
     source->rows = {
         {3,
-         {"Senegal",
+         {std::string(101, 'S'),
           {{-60, -30}, {-60, -3}, {0, -3}, {0, 3}, {-60, 3}, {-60, 30}, {60, 30}, {60, -30}}}},
         {4, {"Gambia", box(-60, 0, 3)}}};
-    for (int i = 0; i < 3; ++i)
-        towns->rows[i] = {"Town", {{25, 20.0 * i - 20}}};
-    engine.schedule_add_label_class(
-        block_class(point_center_center),
-        engine.schedule_add_data_source(Label_engine::Source_ptr(towns)));
     engine.schedule_update_all_features(source_id);
-    EXPECT_TRUE(shown().contains("Gambia@-30"));
+    EXPECT_THAT(shown(), ElementsAre("Gambia@-30"));
     EXPECT_LT(offset_of("Gambia").x, -60);
 }
 
@@ -519,32 +513,37 @@ TEST_F(Label_engine_test, an_area_has_its_name_beside_it_only_if_no_other_can_mo
     }
 }
 
-// On its other sides the edge of the view would cut it, and the land has others around it.
+// On its other sides the edge of the view would cut it, and the land has another around it.
 TEST_F(Label_engine_test,
-       a_town_without_another_side_loses_its_name_to_its_own_land_or_large_letters) {
+       towns_without_another_side_lose_their_names_to_large_letters_or_their_land) {
     const auto towns = std::make_shared<Row_source>();
     const int towns_id = engine.schedule_add_data_source(Label_engine::Source_ptr(towns));
     const auto lands = block_class(polygon_always_horizontal);
     add_class(lands);
     source->rows = {{1, {"Land", {{-30, -6}, {-30, 6}, {30, 6}, {30, -6}}}},
                     {2, {"Realm", {{-2e3, -2e3}, {-2e3, 2e3}, {2e3, 2e3}, {2e3, -2e3}}}}};
+    towns->rows = {{1, {"Port", {{-30, -9}}}}};
     engine.schedule_add_label_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"),
                                     towns_id);
-    const auto show_town_at = [&](double y) {
-        towns->rows = {{1, {"Port", {{-30, y}}}}};
-        engine.schedule_update_all_features(towns_id);
-        show({-32, -10, 968, 990});
-        std::set<std::string> labels = shown();
-        EXPECT_EQ(std::erase_if(labels, [](auto& text) { return text[0] == 'R'; }), 1u);
-        return labels;
-    };
-    EXPECT_THAT(show_town_at(-9), ElementsAre("Port@-30"));
-    EXPECT_THAT(show_town_at(-5), ElementsAre("Land@0")) << "it lies on the land";
+    show({-32, -10, 968, 990});
+    EXPECT_TRUE(shown().contains("Port@-30") && !shown().contains("Land@0"));
     lands->set_label_symbol(std::make_shared<Block_symbol>(Block_symbol::Alignment::center, 15));
     engine.schedule_update_label_class(lands->get_id(), lands);
-    EXPECT_THAT(show_town_at(-9), ElementsAre("Land@0"));
+    EXPECT_TRUE(!shown().contains("Port@-30") && shown().contains("Land@0"));
+
+    // Towns fill the land and all around it.
+    lands->set_label_symbol(std::make_shared<Block_symbol>());
+    engine.schedule_update_label_class(lands->get_id(), lands);
+    source->rows[1] = {"Land", {{-50, -30}, {-50, 30}, {50, 30}, {50, -30}}};
+    for (int i = 0; i < 200; ++i)
+        towns->rows[i] = {"Town", {{i % 10 * 48.0 - 240, i / 10 * 12.0 - 120}}};
+    engine.schedule_update_all_features(source_id);
+    engine.schedule_update_all_features(towns_id);
+    show(whole_view);
+    EXPECT_EQ(std::ranges::count_if(shown(), [](auto& text) { return text[0] == 'L'; }), 1);
 
     // A narrow one that towns fill, and whose name has to stick out of it.
+    towns->rows.clear();
     source->rows = {{1, {"Land", {{-18, -40}, {-18, 40}, {18, 40}, {18, -40}}}}};
     for (int i = 0; i < 9; ++i)
         towns->rows[i] = {"Port", {{-30, 12.0 * i - 55}}};
@@ -641,6 +640,53 @@ TEST_F(Label_engine_test, the_name_of_an_area_does_not_rest_in_a_corner_of_what_
     EXPECT_THAT(shown(), ElementsAre("Steppe@0")) << "nor does any while the view moves";
     engine.schedule_set_view_moving(false);
     EXPECT_THAT(shown(), ElementsAre("Steppe@425"));
+}
+
+// As fingers do it. The labels' own limits hide them between two passes.
+TEST_F(Label_engine_test, no_name_goes_and_comes_back_while_the_view_zooms_or_turns) {
+    const auto lands = std::make_shared<Row_source>();
+    const int lands_id = engine.schedule_add_data_source(Label_engine::Source_ptr(lands));
+    engine.schedule_add_label_class(block_class(polygon_always_horizontal), lands_id);
+    add_class(Label_class::create(std::make_shared<Block_symbol>(), "[Name]"));
+    std::mt19937 random(1);
+    std::uniform_real_distribution place(-480.0, 480.0);
+    for (int id = 0; id < 100; ++id) {
+        const Point_2D corner{place(random), place(random)};
+        source->rows[id] = {"town" + std::to_string(id), {corner}};
+        lands->rows[id] = {"land" + std::to_string(id),
+                           {corner, corner + Point_2D{0, 60}, corner + Point_2D{60, 0}}};
+    }
+    const auto names_at = [&](double unit, double degrees) {
+        show(whole_view, unit, degrees);
+        std::set<std::string> names;
+        for (const auto& [id, graphic] : layer.graphics) {
+            const double limit = graphic.position.minscale;
+            if (graphic.visible && (limit == 0 || limit >= 1000 * unit))
+                names.insert(graphic.text);
+        }
+        return names;
+    };
+    for (const auto& [step, turn] : {std::pair(1.05, 0), {1 / 1.05, 0}, {1, 4}}) {
+        double unit = step < 1 ? 3 : 1;
+        double degrees = 0;
+        std::set<std::string> last = names_at(unit, degrees);
+        std::set<std::string> gone;
+        engine.schedule_set_view_moving(true);
+        for (int i = 0; i < 20; ++i) {
+            unit *= step;
+            degrees += turn;
+            const std::set<std::string> now = names_at(unit, degrees);
+            for (const std::string& text : last)
+                if (!now.contains(text))
+                    gone.insert(text);
+            for (const std::string& text : now)
+                EXPECT_FALSE(gone.contains(text)) << text << " at " << unit << ", " << degrees;
+            last = now;
+        }
+        engine.schedule_set_view_moving(false);
+        EXPECT_TRUE(step <= 1 || names_at(unit, degrees).size() > last.size())
+            << "some come back now";
+    }
 }
 
 // The large area needs the place of the small one, which is the first to come in half of the runs.
