@@ -46,6 +46,13 @@ Item {
     }
     Component { id: boats; Graphic { Behavior on geometry { PropertyAnimation { duration: 50 } } } }
 
+    ClassBreakInfo { id: depth; symbol: SimpleMarkerSymbol { size: 7 } }
+    ListModel { id: legend }
+    function describe() {
+        for (let i = 0; i < 40; ++i)
+            legend.append({ symbol: depth.symbol })
+    }
+
     Graphic { id: boat; Behavior on geometry { PropertyAnimation { duration: 50 } } }
 
     TestCase {
@@ -99,6 +106,14 @@ Item {
             page.steer()
             gc()
             tryVerify(() => page.held.geometry && page.held.geometry.x === 9)
+        }
+
+        // Its rows are hidden from the collector, so the parts in them are kept by their owner.
+        function test_aListModelGoesOnShowingParts() {
+            page.describe()
+            collect()
+            for (let i = 0; i < legend.count; ++i)
+                compare(legend.get(i).symbol.size, 7)
         }
 
         function test_propertiesGetWhatWasMeantForThem() {
