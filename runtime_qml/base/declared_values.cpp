@@ -105,6 +105,26 @@ QObject* ValueFollower::note(const Place& place, QObject* owner, QObject* value,
     return value;
 }
 
+std::set<int> ValueFollower::changeSignalsOf(const QObject& value) {
+    const auto* const known = qobject_cast<const QmlObject*>(&value);
+    if (const int any = known ? known->anyChangeSignal() : -1; any >= 0)
+        return {any}; // with the others each change would be assigned several times
+    std::set<int> notifiers;
+    const QMetaObject& type = *value.metaObject();
+    for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)
+        notifiers.insert(type.property(i).notifySignalIndex());
+    notifiers.erase(-1);
+    return notifiers;
+}
+
+QObject* ValueFollower::declaredInPlace(std::string_view property) const {
+    const auto entry = m_entries.find({property, -1});
+    if (entry == m_entries.end() || entry->second.turns.empty())
+        return nullptr;
+    const Turn& present = entry->second.turns.back();
+    return !present.binding && isFollowed(present) ? present.source.data() : nullptr;
+}
+
 void ValueFollower::forget(std::string_view property) {
     std::erase_if(m_entries, [&](const auto& entry) { return entry.first.first == property; });
 }
@@ -131,18 +151,8 @@ void ValueFollower::follow(const Place& place) {
         return;
     else
         known = value;
-    std::set<int> notifiers;
-    const QMetaObject& type = *value->metaObject();
-    const auto* const known = qobject_cast<const QmlObject*>(value);
-    if (const int any = known ? known->anyChangeSignal() : -1; any >= 0) {
-        notifiers.insert(any); // with the others each change would be assigned several times
-    } else {
-        for (int i = QObject::staticMetaObject.propertyCount(); i < type.propertyCount(); ++i)
-            notifiers.insert(type.property(i).notifySignalIndex());
-        notifiers.erase(-1);
-    }
-    for (const int notifier : notifiers)
-        connect(value, type.method(notifier), this, slot);
+    for (const int signal : changeSignalsOf(*value))
+        connect(value, value->metaObject()->method(signal), this, slot);
 }
 
 void ValueFollower::complete() {

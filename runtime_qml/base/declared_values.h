@@ -1,5 +1,7 @@
 #pragma once
 
+#include "runtime_qml/base/part_writer.h"
+
 #include <QPointer>
 
 #include <functional>
@@ -27,6 +29,9 @@ public:
     // Whether the values are assigned at each of their changes, or once for those of one turn.
     enum class Pace { AtOnce, OncePerTurn };
 
+    // The signals that tell together of each change of a value.
+    static std::set<int> changeSignalsOf(const QObject& value);
+
     // The expression that gives the property its values, and will give it others, or null.
     static const void* bindingOf(QObject* owner, std::string_view property);
     // Has that expression, if there is one, give the property its value anew.
@@ -35,6 +40,8 @@ public:
     // Returns what to take for the value.
     QObject* note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,
                   Assign assign);
+    // The object that the property follows, if it stands in the declaration itself.
+    QObject* declaredInPlace(std::string_view property) const;
     void forget(std::string_view property);
     void forget(const QObject* value);
     void follow(const Place& place);
@@ -95,6 +102,8 @@ public:
     // has changed since, `value` becomes the other.
     template <class Owner, class Value>
     void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value*& value) {
+        if (PartWriter::isWriting(value))
+            return;
         const bool isPart = !m_declaring && isInDeclaration(value);
         if (!m_declaring && !isPart && !m_follower && !ValueFollower::bindingOf(owner, property))
             return;
@@ -116,6 +125,11 @@ public:
                         [owner, replace, position](QObject* object) {
                             (owner->*replace)(position, static_cast<Value*>(object));
                         });
+    }
+
+    // The object in the place of the property's value, as long as that follows it, or null.
+    QObject* declaredInPlace(const char* property) const {
+        return m_follower ? m_follower->declaredInPlace(property) : nullptr;
     }
 
     // Follows a value before the declaration is complete: whoever names the owner may be complete,

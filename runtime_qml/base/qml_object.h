@@ -97,6 +97,16 @@ public:
         return wrapper;
     }
 
+    // For the getter of a writable property of `owner`: the copy of its value that it gives, which
+    // may be null. What Qt itself writes to that, as for "symbol.color" in a State, reaches
+    // `owner`.
+    template <class Part>
+    static Part* writablePart(const QObject* owner, const char* property, Part* copy) {
+        if (copy)
+            new PartWriter(copy, const_cast<QObject*>(owner), property);
+        return copy;
+    }
+
     // The wrapper that a caching class already has for the object, else `createNewWrapper`.
     template <class Runtime, class Wrapper>
     static Wrapper* getWrapper(QObject* rtObject, QObject* parent = nullptr) {
@@ -248,6 +258,9 @@ protected:
     void changeTogether(std::initializer_list<const char*> properties,
                         const std::function<void()>& change);
 
+    // Takes over the value of another object of the same class. False for a type that has none.
+    virtual bool takeValue(const QmlObject&) { return false; }
+
     // The index of the signal that the type sends after each change, if it has one.
     virtual int anyChangeSignal() const { return -1; }
 
@@ -344,6 +357,7 @@ protected:
     DeclaredValues m_declared;
 
 private:
+    friend class PartWriter;
     friend class ValueFollower; // for `anyChangeSignal`
 
     // Whether anything is connected to its signals.

@@ -64,6 +64,12 @@ public:
     }
 
 protected:
+    bool takeValue(const QmlObject& other) override {
+        m_value = static_cast<const QmlValue&>(other).m_value;
+        emitPropertiesChanged();
+        return true;
+    }
+
     // False for a type whose JSON can only be written.
     virtual bool hasJsonForm() const { return true; }
 

@@ -137,7 +137,8 @@ void QmlUserCredentials::setTokenServiceUrl(const QString& url) {
 }
 
 QmlOAuthClientInfo* QmlUserCredentials::oAuthClientInfo() const {
-    return newScriptObject<QmlOAuthClientInfo>(m_credentials->oauth_client_info());
+    return writablePart(this, "oAuthClientInfo",
+                        newScriptObject<QmlOAuthClientInfo>(m_credentials->oauth_client_info()));
 }
 
 void QmlUserCredentials::setOAuthClientInfo(QmlOAuthClientInfo* info) {

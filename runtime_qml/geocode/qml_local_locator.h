@@ -17,7 +17,9 @@ public:
     // Empty if there is no such file.
     QString path() const;
     void setPath(const QString& path);
-    QmlLocatorSettings* settings() const { return newScriptObject<QmlLocatorSettings>(m_settings); }
+    QmlLocatorSettings* settings() const {
+        return writablePart(this, "settings", newScriptObject<QmlLocatorSettings>(m_settings));
+    }
     void setSettings(QmlLocatorSettings* settings);
 
 signals:

@@ -52,7 +52,7 @@ public:
 
     // The spatial reference of the candidates' places. An empty one stands for the locator's own.
     QmlSpatialReference* outSR() const {
-        return newScriptObject<QmlSpatialReference>(m_value.outSR());
+        return writablePart(this, "outSR", newScriptObject<QmlSpatialReference>(m_value.outSR()));
     }
     void setOutSR(QmlSpatialReference* value) {
         const bool given = acceptObject("outSR", &QmlLocatorFindParameters::setOutSR, value);
@@ -60,7 +60,9 @@ public:
         m_value.setOutSR(given ? value->rtSpatialReference() : VorlRuntimeQt::SpatialReference());
         tellIfOther(former, m_value.outSR(), &QmlLocatorFindParameters::outSRChanged);
     }
-    QmlPoint* location() const { return newScriptObject<QmlPoint>(m_value.location()); }
+    QmlPoint* location() const {
+        return writablePart(this, "location", newScriptObject<QmlPoint>(m_value.location()));
+    }
     void setLocation(QmlPoint* value) {
         const bool given = acceptObject("location", &QmlLocatorFindParameters::setLocation, value);
         const auto former = m_value.location();
@@ -69,7 +71,8 @@ public:
     }
     // The area to look in; everywhere while it is empty.
     QmlEnvelope* searchExtent() const {
-        return newScriptObject<QmlEnvelope>(m_value.searchExtent());
+        return writablePart(this, "searchExtent",
+                            newScriptObject<QmlEnvelope>(m_value.searchExtent()));
     }
     void setSearchExtent(QmlEnvelope* value) {
         const bool given =

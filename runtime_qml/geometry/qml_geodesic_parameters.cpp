@@ -10,7 +10,8 @@ void QmlGeodesicShapeParameters::setCenter(QmlPoint* center) {
 }
 
 QmlLinearUnit* QmlGeodesicShapeParameters::unit() const {
-    return getWrapper<VorlRuntimeQt::LinearUnit, QmlLinearUnit>(shape().unit());
+    return writablePart(this, "unit",
+                        getWrapper<VorlRuntimeQt::LinearUnit, QmlLinearUnit>(shape().unit()));
 }
 
 void QmlGeodesicShapeParameters::setUnit(QmlLinearUnit* unit) {

@@ -23,7 +23,9 @@ class QmlGeodesicShapeParameters : public QmlObject {
 
 public:
     // Both reading and writing copy the point.
-    QmlPoint* center() const { return newScriptObject<QmlPoint>(shape().center()); }
+    QmlPoint* center() const {
+        return writablePart(this, "center", newScriptObject<QmlPoint>(shape().center()));
+    }
     void setCenter(QmlPoint* center);
     // The unit of the lengths, at first the metre.
     QmlLinearUnit* unit() const;

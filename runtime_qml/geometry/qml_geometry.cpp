@@ -96,7 +96,8 @@ void QmlGeometry::emitAllChanged() {
 }
 
 QmlSpatialReference* QmlGeometry::spatialReference() const {
-    return newScriptObject<QmlSpatialReference>(rtSpatialReference());
+    return writablePart(this, "spatialReference",
+                        newScriptObject<QmlSpatialReference>(rtSpatialReference()));
 }
 
 void QmlGeometry::setSpatialReference(QmlSpatialReference* reference) {
@@ -120,6 +121,19 @@ void QmlGeometry::setSpatialReference(const VorlRuntimeQt::SpatialReference& ref
 int QmlGeometry::anyChangeSignal() const {
     static const int signal = QMetaMethod::fromSignal(&QmlGeometry::geometryChanged).methodIndex();
     return signal;
+}
+
+bool QmlGeometry::takeValue(const QmlObject& other) {
+    const Geometry& value = static_cast<const QmlGeometry&>(other).rtGeometry();
+    const bool moves = value.spatialReference() != rtSpatialReference();
+    const bool wasValid = valid();
+    rtGeometry() = value;
+    emitAllChanged();
+    if (moves)
+        emit spatialReferenceChanged();
+    if (valid() != wasValid)
+        emit validChanged();
+    return true;
 }
 
 void QmlGeometry::raiseError(QmlEnums::Category category, const QString& description) {

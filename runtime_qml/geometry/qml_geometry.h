@@ -170,6 +170,7 @@ protected:
     }
 
     int anyChangeSignal() const override;
+    bool takeValue(const QmlObject& other) override;
 
     // Whether an argument was given that QML could convert. If not, raises an error.
     bool isGiven(const QObject* argument);

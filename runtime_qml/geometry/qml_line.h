@@ -23,13 +23,19 @@ public:
     bool hasM() const override { return rtSegment().hasM(); }
 
     // The start without its height. Writing null writes an empty point.
-    QmlPoint* startXY() const { return newScriptObject<QmlPoint>(rtSegment().startXY()); }
+    QmlPoint* startXY() const {
+        return writablePart(this, "startXY", newScriptObject<QmlPoint>(rtSegment().startXY()));
+    }
     void setStartXY(QmlPoint* point);
     // The start with its height.
-    QmlPoint* startXYZ() const { return newScriptObject<QmlPoint>(rtSegment().startXYZ()); }
+    QmlPoint* startXYZ() const {
+        return writablePart(this, "startXYZ", newScriptObject<QmlPoint>(rtSegment().startXYZ()));
+    }
     void setStartXYZ(QmlPoint* point);
     // An empty point that is written moves nothing.
-    QmlPoint* endXY() const { return newScriptObject<QmlPoint>(rtSegment().endXY()); }
+    QmlPoint* endXY() const {
+        return writablePart(this, "endXY", newScriptObject<QmlPoint>(rtSegment().endXY()));
+    }
     void setEndXY(QmlPoint* point);
 
     // The x of the start.

@@ -54,7 +54,9 @@ public:
     void setWkt(const QString& wkt);
     // The unit of the coordinates. Writing one makes this a local system in that unit. Null when
     // empty.
-    QmlUnit* unit() const { return QmlUnitFactory::create(m_reference.unit()); }
+    QmlUnit* unit() const {
+        return writablePart(this, "unit", QmlUnitFactory::create(m_reference.unit()));
+    }
     // Makes it a local system in that unit.
     void setUnit(QmlUnit* unit);
 
@@ -100,6 +102,12 @@ public:
 signals:
     // Another system has been written.
     void spatialReferenceChanged();
+
+protected:
+    bool takeValue(const QmlObject& other) override {
+        assign(static_cast<const QmlSpatialReference&>(other).m_reference);
+        return true;
+    }
 
 private:
     void assign(const VorlRuntimeQt::SpatialReference& reference);

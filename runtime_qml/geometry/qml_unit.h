@@ -55,6 +55,11 @@ protected:
     QmlUnit(std::unique_ptr<VorlRuntimeQt::Unit> unit, QObject* parent)
         : QmlObject(parent), m_unit(std::move(unit)) {}
 
+    bool takeValue(const QmlObject& other) override {
+        setWkid(static_cast<const QmlUnit&>(other).wkid());
+        return true;
+    }
+
 private:
     // Of the wrapper's own runtime class.
     virtual std::unique_ptr<VorlRuntimeQt::Unit> makeUnit(int wkid) const = 0;

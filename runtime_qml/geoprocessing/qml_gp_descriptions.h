@@ -86,7 +86,9 @@ public:
         emitPropertiesChanged();
     }
 
-    QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(m_image->extent()); }
+    QmlEnvelope* extent() const {
+        return writablePart(this, "extent", newScriptObject<QmlEnvelope>(m_image->extent()));
+    }
     void setExtent(QmlEnvelope* extent) {
         m_declared.note("extent", this, &QmlGPMapImage::setExtent, extent);
         const auto former = m_image->extent();

@@ -397,7 +397,8 @@ void QmlGraphicsLayer::setSelectionColor(const QColor& color) {
 }
 
 QmlSymbol* QmlGraphicsLayer::selectionSymbol() const {
-    return QmlSymbolFactory::create(rtGraphicsLayer()->selectionSymbol());
+    return writablePart(this, "selectionSymbol",
+                        QmlSymbolFactory::create(rtGraphicsLayer()->selectionSymbol()));
 }
 
 void QmlGraphicsLayer::setSelectionSymbol(QmlSymbol* symbol) {

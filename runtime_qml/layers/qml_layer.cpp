@@ -332,7 +332,7 @@ QmlEnvelope* QmlLayer::extent() const {
 }
 
 QmlEnvelope* QmlLayer::fullExtent() const {
-    return newScriptObject<QmlEnvelope>(m_layer->fullExtent());
+    return writablePart(this, "fullExtent", newScriptObject<QmlEnvelope>(m_layer->fullExtent()));
 }
 
 QmlSpatialReference* QmlLayer::spatialReference() const {
@@ -340,7 +340,8 @@ QmlSpatialReference* QmlLayer::spatialReference() const {
 }
 
 QmlSpatialReference* QmlLayer::defaultSpatialReference() const {
-    return newScriptObject<QmlSpatialReference>(m_layer->defaultSpatialReference());
+    return writablePart(this, "defaultSpatialReference",
+                        newScriptObject<QmlSpatialReference>(m_layer->defaultSpatialReference()));
 }
 
 QUrl QmlLayer::thumbnail() {

@@ -50,7 +50,8 @@ void QmlTiledMapServiceLayer::changeDescription(const QString& part, Layer* laye
 }
 
 QmlTileInfo* QmlTiledMapServiceLayer::tileInfo() const {
-    return newScriptObject<QmlTileInfo>(rtTiledMapServiceLayer()->tileInfo());
+    return writablePart(this, "tileInfo",
+                        newScriptObject<QmlTileInfo>(rtTiledMapServiceLayer()->tileInfo()));
 }
 
 void QmlTiledMapServiceLayer::setTileInfo(QmlTileInfo* info) {
@@ -74,7 +75,8 @@ void QmlTiledMapServiceLayer::setFullExtent(QmlEnvelope* extent) {
 }
 
 QmlEnvelope* QmlTiledMapServiceLayer::initialExtent() const {
-    return newScriptObject<QmlEnvelope>(rtLayer()->initialExtent());
+    return writablePart(this, "initialExtent",
+                        newScriptObject<QmlEnvelope>(rtLayer()->initialExtent()));
 }
 
 void QmlTiledMapServiceLayer::setInitialExtent(QmlEnvelope* extent) {

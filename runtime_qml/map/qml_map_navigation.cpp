@@ -38,7 +38,8 @@ VorlRuntimeQt::Geometry subjectOf(const QVariant& geometry) {
 } // namespace
 
 QmlEnvelope* QmlMap::extent() const {
-    return QmlObject::newScriptObject<QmlEnvelope>(comingExtent());
+    return QmlObject::writablePart(this, "extent",
+                                   QmlObject::newScriptObject<QmlEnvelope>(comingExtent()));
 }
 
 void QmlMap::setExtent(QmlEnvelope* extent) {
@@ -61,8 +62,9 @@ void QmlMap::takeExtent(QmlEnvelope* extent) {
 }
 
 QmlEnvelope* QmlMap::fullExtent() const {
-    return QmlObject::newScriptObject<QmlEnvelope>(
-        m_pendingFullExtent.value_or(m_map->fullExtent()));
+    return QmlObject::writablePart(
+        this, "fullExtent",
+        QmlObject::newScriptObject<QmlEnvelope>(m_pendingFullExtent.value_or(m_map->fullExtent())));
 }
 
 void QmlMap::setFullExtent(QmlEnvelope* extent) {

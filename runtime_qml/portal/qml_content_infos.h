@@ -79,10 +79,13 @@ public:
         rt().setThumbnailContentPath(contentPathOf(url));
         emit thumbnailContentPathChanged();
     }
-    QmlEnvelope* extent() const { return newScriptObject<QmlEnvelope>(rt().extent()); }
+    QmlEnvelope* extent() const {
+        return writablePart(this, "extent", newScriptObject<QmlEnvelope>(rt().extent()));
+    }
     void setExtent(QmlEnvelope* extent);
     QmlSpatialReference* spatialReference() const {
-        return newScriptObject<QmlSpatialReference>(rt().spatialReference());
+        return writablePart(this, "spatialReference",
+                            newScriptObject<QmlSpatialReference>(rt().spatialReference()));
     }
     void setSpatialReference(QmlSpatialReference* reference);
     Q_INVOKABLE void setPortal(QmlPortal* portal) {

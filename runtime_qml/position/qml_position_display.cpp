@@ -175,7 +175,9 @@ void QmlPositionDisplay::setShowPosition(bool show) {
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::courseSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->courseSymbol()));
+    return writablePart(
+        this, "courseSymbol",
+        qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->courseSymbol())));
 }
 
 void QmlPositionDisplay::setCourseSymbol(QmlMarkerSymbol* symbol) {
@@ -186,7 +188,9 @@ void QmlPositionDisplay::setCourseSymbol(QmlMarkerSymbol* symbol) {
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::defaultSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->defaultSymbol()));
+    return writablePart(
+        this, "defaultSymbol",
+        qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->defaultSymbol())));
 }
 
 void QmlPositionDisplay::setDefaultSymbol(QmlMarkerSymbol* symbol) {
@@ -197,7 +201,9 @@ void QmlPositionDisplay::setDefaultSymbol(QmlMarkerSymbol* symbol) {
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::headingSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->headingSymbol()));
+    return writablePart(
+        this, "headingSymbol",
+        qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->headingSymbol())));
 }
 
 void QmlPositionDisplay::setHeadingSymbol(QmlMarkerSymbol* symbol) {
@@ -208,7 +214,9 @@ void QmlPositionDisplay::setHeadingSymbol(QmlMarkerSymbol* symbol) {
 }
 
 QmlMarkerSymbol* QmlPositionDisplay::pingSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->pingSymbol()));
+    return writablePart(
+        this, "pingSymbol",
+        qobject_cast<QmlMarkerSymbol*>(QmlSymbolFactory::create(m_display->pingSymbol())));
 }
 
 void QmlPositionDisplay::setPingSymbol(QmlMarkerSymbol* symbol) {
@@ -219,7 +227,9 @@ void QmlPositionDisplay::setPingSymbol(QmlMarkerSymbol* symbol) {
 }
 
 QmlFillSymbol* QmlPositionDisplay::accuracySymbol() const {
-    return qobject_cast<QmlFillSymbol*>(QmlSymbolFactory::create(m_display->accuracySymbol()));
+    return writablePart(
+        this, "accuracySymbol",
+        qobject_cast<QmlFillSymbol*>(QmlSymbolFactory::create(m_display->accuracySymbol())));
 }
 
 void QmlPositionDisplay::setAccuracySymbol(QmlFillSymbol* symbol) {

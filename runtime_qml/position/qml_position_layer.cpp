@@ -46,7 +46,9 @@ void QmlPositionLayer::setDeclarativePositionSource(QObject* source) {
 }
 
 QmlLineSymbol* QmlPositionLayer::trailSymbol() const {
-    return qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtPositionLayer()->trailSymbol()));
+    return writablePart(
+        this, "trailSymbol",
+        qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtPositionLayer()->trailSymbol())));
 }
 
 void QmlPositionLayer::setTrailSymbol(QmlLineSymbol* symbol) {
@@ -57,8 +59,9 @@ void QmlPositionLayer::setTrailSymbol(QmlLineSymbol* symbol) {
 }
 
 QmlMarkerSymbol* QmlPositionLayer::defaultSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(
-        QmlSymbolFactory::create(rtPositionLayer()->defaultSymbol()));
+    return writablePart(this, "defaultSymbol",
+                        qobject_cast<QmlMarkerSymbol*>(
+                            QmlSymbolFactory::create(rtPositionLayer()->defaultSymbol())));
 }
 
 void QmlPositionLayer::setDefaultSymbol(QmlMarkerSymbol* symbol) {
@@ -70,8 +73,9 @@ void QmlPositionLayer::setDefaultSymbol(QmlMarkerSymbol* symbol) {
 }
 
 QmlMarkerSymbol* QmlPositionLayer::courseSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(
-        QmlSymbolFactory::create(rtPositionLayer()->courseSymbol()));
+    return writablePart(this, "courseSymbol",
+                        qobject_cast<QmlMarkerSymbol*>(
+                            QmlSymbolFactory::create(rtPositionLayer()->courseSymbol())));
 }
 
 void QmlPositionLayer::setCourseSymbol(QmlMarkerSymbol* symbol) {
@@ -82,8 +86,9 @@ void QmlPositionLayer::setCourseSymbol(QmlMarkerSymbol* symbol) {
 }
 
 QmlMarkerSymbol* QmlPositionLayer::trackPointSymbol() const {
-    return qobject_cast<QmlMarkerSymbol*>(
-        QmlSymbolFactory::create(rtPositionLayer()->trackPointSymbol()));
+    return writablePart(this, "trackPointSymbol",
+                        qobject_cast<QmlMarkerSymbol*>(
+                            QmlSymbolFactory::create(rtPositionLayer()->trackPointSymbol())));
 }
 
 void QmlPositionLayer::setTrackPointSymbol(QmlMarkerSymbol* symbol) {

@@ -35,7 +35,7 @@ QString QmlLabelingInfo::labelPlacementString() const {
 }
 
 QmlSymbol* QmlLabelingInfo::symbol() const {
-    return QmlSymbolFactory::create(m_object->symbol());
+    return writablePart(this, "symbol", QmlSymbolFactory::create(m_object->symbol()));
 }
 
 void QmlLabelingInfo::setSymbol(QmlSymbol* symbol) {

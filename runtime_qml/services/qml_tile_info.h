@@ -45,7 +45,9 @@ public:
 
     const VorlRuntimeQt::TileInfo& rtTileInfo() const { return m_value; }
 
-    QmlPoint* origin() const { return newScriptObject<QmlPoint>(m_value.origin()); }
+    QmlPoint* origin() const {
+        return writablePart(this, "origin", newScriptObject<QmlPoint>(m_value.origin()));
+    }
     void setOrigin(QmlPoint* origin);
 
     // Can be appended to. Once it has entries, it no longer follows the JSON.

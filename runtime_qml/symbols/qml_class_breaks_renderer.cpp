@@ -14,7 +14,8 @@ void QmlClassBreakInfo::setJson(const QVariantMap& json) {
 }
 
 QmlSymbol* QmlClassBreakInfo::symbol() const {
-    return keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol()));
+    return writablePart(this, "symbol",
+                        keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol())));
 }
 
 void QmlClassBreakInfo::setSymbol(QmlSymbol* symbol) {
@@ -50,7 +51,7 @@ void QmlClassBreaksRenderer::setNormalizationType(QmlEnums::NormalizationType ty
 }
 
 QmlSymbol* QmlClassBreaksRenderer::defaultSymbol() const {
-    return QmlSymbolFactory::create(rt().defaultSymbol());
+    return writablePart(this, "defaultSymbol", QmlSymbolFactory::create(rt().defaultSymbol()));
 }
 
 void QmlClassBreaksRenderer::setDefaultSymbol(QmlSymbol* symbol) {

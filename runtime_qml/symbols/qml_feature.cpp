@@ -163,8 +163,10 @@ void QmlFeature::setJson(const QVariantMap& json) {
 QmlGeometry* QmlFeature::geometry() const {
     QmlGeometry* const copy =
         m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
+    // A graphic may move for days.
+    isCaching() ? writablePart(this, "geometry", copy) : keptPart(this, copy);
     m_lastGeometry = copy;
-    return isCaching() ? copy : keptPart(this, copy); // a graphic may move for days
+    return copy;
 }
 
 void QmlFeature::setGeometry(QmlGeometry* geometry) {

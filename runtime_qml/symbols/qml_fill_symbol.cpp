@@ -5,7 +5,9 @@
 using namespace VorlRuntimeQt;
 
 QmlLineSymbol* QmlFillSymbol::outline() const {
-    return qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtFillSymbol().outline()));
+    return writablePart(
+        this, "outline",
+        qobject_cast<QmlLineSymbol*>(QmlSymbolFactory::create(rtFillSymbol().outline())));
 }
 
 void QmlFillSymbol::setOutline(QmlLineSymbol* outline) {

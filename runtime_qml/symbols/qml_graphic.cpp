@@ -141,7 +141,8 @@ void QmlGraphic::setGeometry(QmlGeometry* geometry) {
 }
 
 QmlSymbol* QmlGraphic::symbol() const {
-    return rtGraphic() ? QmlSymbolFactory::create(rtGraphic()->symbol()) : nullptr;
+    return writablePart(this, "symbol",
+                        rtGraphic() ? QmlSymbolFactory::create(rtGraphic()->symbol()) : nullptr);
 }
 
 void QmlGraphic::setSymbol(QmlSymbol* symbol) {

@@ -27,7 +27,7 @@ void QmlSimpleMarkerSymbol::setSize(int size) {
 }
 
 QmlSimpleLineSymbol* QmlSimpleMarkerSymbol::outline() const {
-    return newScriptObject<QmlSimpleLineSymbol>(m_symbol.outline());
+    return writablePart(this, "outline", newScriptObject<QmlSimpleLineSymbol>(m_symbol.outline()));
 }
 
 void QmlSimpleMarkerSymbol::setOutline(QmlSimpleLineSymbol* outline) {

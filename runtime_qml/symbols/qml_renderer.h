@@ -73,7 +73,7 @@ public:
 
     // Copied when it is read and when it is written, so set it again after a change. Null is
     // ignored.
-    QmlSymbol* symbol() const { return featureSymbol(nullptr); }
+    QmlSymbol* symbol() const { return writablePart(this, "symbol", featureSymbol(nullptr)); }
     void setSymbol(QmlSymbol* symbol);
 
 signals:

@@ -67,6 +67,11 @@ public:
     VorlRuntimeQt::Geometry defaultGeometry() const;
 
 protected:
+    bool takeValue(const QmlObject& other) override {
+        rtSymbol() = static_cast<const QmlSymbol&>(other).rtSymbol();
+        emitAllChanged();
+        return true;
+    }
     // After the value has been replaced as a whole.
     virtual void emitAllChanged() { emitPropertiesChanged(); }
 

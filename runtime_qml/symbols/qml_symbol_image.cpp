@@ -38,7 +38,7 @@ Symbol QmlSymbolImage::withPicture(Symbol symbol) {
 }
 
 QmlSymbol* QmlSymbolImage::symbol() const {
-    return QmlSymbolFactory::create(m_symbol);
+    return writablePart(this, "symbol", QmlSymbolFactory::create(m_symbol));
 }
 
 void QmlSymbolImage::setSymbol(QmlSymbol* symbol) {

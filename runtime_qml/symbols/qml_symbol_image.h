@@ -35,7 +35,9 @@ public:
     QmlSymbol* symbol() const;
     void setSymbol(QmlSymbol* symbol);
     // Only its kind counts: whether it is a point, a line or an area. Null is ignored.
-    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_geometry); }
+    QmlGeometry* geometry() const {
+        return writablePart(this, "geometry", QmlGeometryFactory::create(m_geometry));
+    }
     void setGeometry(QmlGeometry* geometry);
 
     // Transparent, unless `symbolImage` was given another.

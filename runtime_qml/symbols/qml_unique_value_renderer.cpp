@@ -6,7 +6,8 @@
 using namespace VorlRuntimeQt;
 
 QmlSymbol* QmlUniqueValueInfo::symbol() const {
-    return keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol()));
+    return writablePart(this, "symbol",
+                        keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol())));
 }
 
 void QmlUniqueValueInfo::setSymbol(QmlSymbol* symbol) {
@@ -32,7 +33,7 @@ QmlUniqueValueRenderer::QmlUniqueValueRenderer(UniqueValueRenderer* renderer, QO
 }
 
 QmlSymbol* QmlUniqueValueRenderer::defaultSymbol() const {
-    return QmlSymbolFactory::create(rt().defaultSymbol());
+    return writablePart(this, "defaultSymbol", QmlSymbolFactory::create(rt().defaultSymbol()));
 }
 
 void QmlUniqueValueRenderer::setDefaultSymbol(QmlSymbol* symbol) {

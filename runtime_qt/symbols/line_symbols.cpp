@@ -8,6 +8,16 @@ namespace VorlRuntimeQt {
 using Core_renderer::Line_symbol;
 using Core_renderer::Simple_line_symbol;
 
+namespace {
+
+// The outline of a marker that has none reads as null, and gets its parts one by one.
+void begin_if_null(LineSymbol& line) {
+    if (line.isNull())
+        line = SimpleLineSymbol();
+}
+
+} // namespace
+
 LineSymbol::LineSymbol(const QColor& color, float width)
     : Symbol(Simple_line_symbol::create(to_core_color(color), width)) {}
 
@@ -16,6 +26,7 @@ float LineSymbol::width() const {
 }
 
 void LineSymbol::setWidth(float width) {
+    begin_if_null(*this);
     set(&Line_symbol::set_width_points, width);
 }
 
@@ -24,6 +35,7 @@ QColor LineSymbol::color() const {
 }
 
 void LineSymbol::setColor(const QColor& color) {
+    begin_if_null(*this);
     if (auto* const line = edit<Line_symbol>())
         line->set_color(to_core_color(color));
 }
@@ -38,6 +50,7 @@ SimpleLineSymbolStyle SimpleLineSymbol::style() const {
 }
 
 void SimpleLineSymbol::setStyle(SimpleLineSymbolStyle style) {
+    begin_if_null(*this);
     set(&Simple_line_symbol::set_style, style);
 }
 

@@ -105,7 +105,8 @@ public:
 
     // The area that the features must lie in. Both reading and writing copy it.
     QmlSpatialFilter* spatialFilter() const {
-        return newScriptObject<QmlSpatialFilter>(m_features->spatialFilter());
+        return writablePart(this, "spatialFilter",
+                            newScriptObject<QmlSpatialFilter>(m_features->spatialFilter()));
     }
     void setSpatialFilter(QmlSpatialFilter* filter);
 

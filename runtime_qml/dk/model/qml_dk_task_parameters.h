@@ -105,7 +105,9 @@ public:
     // The spatial reference of the result's geometries. From a LocalRouteTask, stops and barriers
     // come back in the one that they were given in. Both reading and writing copy it.
     QmlSpatialReference* outSpatialReference() const {
-        return newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference());
+        return writablePart(
+            this, "outSpatialReference",
+            newScriptObject<QmlSpatialReference>(m_parameters->outSpatialReference()));
     }
     void setOutSpatialReference(QmlSpatialReference* value);
 

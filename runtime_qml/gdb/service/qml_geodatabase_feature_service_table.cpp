@@ -129,7 +129,9 @@ void OnlineTable::setCredentials(QmlUserCredentials* credentials) {
 QmlSpatialReference* OnlineTable::spatialReference() {
     if (serviceTable().isInitialized())
         return QmlGeodatabaseFeatureTable::spatialReference();
-    return newScriptObject<QmlSpatialReference>(serviceTable().requestedSpatialReference());
+    return writablePart(
+        this, "spatialReference",
+        newScriptObject<QmlSpatialReference>(serviceTable().requestedSpatialReference()));
 }
 
 void OnlineTable::setSpatialReference(QmlSpatialReference* reference) {

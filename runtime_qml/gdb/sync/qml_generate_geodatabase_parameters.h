@@ -97,11 +97,14 @@ public:
     // Which features to take of single layers.
     QQmlListProperty<QmlLayerQuery> layerQueries();
     // The area to take, an Envelope or a Polygon.
-    QmlGeometry* extent() const { return QmlGeometryFactory::create(m_value.extent()); }
+    QmlGeometry* extent() const {
+        return writablePart(this, "extent", QmlGeometryFactory::create(m_value.extent()));
+    }
     void setExtent(QmlGeometry* extent);
     // The spatial reference of the new geodatabase. Without one the service chooses.
     QmlSpatialReference* outSpatialReference() const {
-        return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
+        return writablePart(this, "outSpatialReference",
+                            newScriptObject<QmlSpatialReference>(m_value.outSpatialReference()));
     }
     void setOutSpatialReference(QmlSpatialReference* reference);
     // Whether to take the features' attachments too. At first false.

@@ -2,11 +2,13 @@
 #include "runtime_qml/services/qml_field.h"
 #include "runtime_qml/symbols/qml_fill_symbol.h"
 #include "runtime_qml/symbols/qml_graphic.h"
+#include "runtime_qml/symbols/qml_marker_symbol.h"
 #include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qml/symbols/qml_text_symbol.h"
 #include "runtime_qt/symbols/tests/recording_holder.h"
 
 #include <QQmlComponent>
+#include <QQmlProperty>
 #include <QtTest>
 
 using namespace VorlRuntimeQt;
@@ -89,6 +91,22 @@ private slots:
         QVERIFY(changes.size() == 1 && lent->symbol() == symbol.rtSymbol());
         lent.reset();
         QVERIFY(wrapper->rtRenderer()->symbol(nullptr) == symbol.rtSymbol());
+    }
+
+    // An animation makes a QQmlProperty at each start, and writes to it at each frame.
+    void copiesThatQtHasWrittenToEnd() {
+        const QVariant created = run("created");
+        auto* const graphic = created.value<QmlGraphic*>();
+        QmlSimpleMarkerSymbol symbol;
+        graphic->setSymbol(&symbol);
+        for (int i = 1; i <= 100; ++i) {
+            QQmlProperty width(graphic, "symbol.width");
+            for (int frame = 0; frame < 3; ++frame)
+                QVERIFY(width.write(5 * i + frame));
+            QCOMPARE(MarkerSymbol(graphic->rtGraphic()->symbol()).width(), 5 * i + 2);
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+        QVERIFY(graphic->findChildren<QmlSymbol*>().size() <= 2);
     }
 
     void attributesTakeTheTypesOfTheirFields() {

@@ -41,7 +41,9 @@ public:
 
     // The area to take offline: an Envelope or a Polygon. Copied when it is read and when it is
     // written, so set it again after a change.
-    QmlGeometry* extent() const { return QmlGeometryFactory::create(m_value.extent()); }
+    QmlGeometry* extent() const {
+        return writablePart(this, "extent", QmlGeometryFactory::create(m_value.extent()));
+    }
     void setExtent(QmlGeometry* extent);
 
 signals:

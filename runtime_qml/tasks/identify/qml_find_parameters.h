@@ -51,7 +51,8 @@ public:
     // In which the geometries come. Copied when it is read and when it is written, so set it again
     // after a change. Null leaves it to the service.
     QmlSpatialReference* outputSpatialRef() const {
-        return newScriptObject<QmlSpatialReference>(m_value.outputSpatialRef());
+        return writablePart(this, "outputSpatialRef",
+                            newScriptObject<QmlSpatialReference>(m_value.outputSpatialRef()));
     }
     void setOutputSpatialRef(QmlSpatialReference* reference);
     // Where clauses, each with the id of its layer, or a list of ids: {"Height > 20": 3}.

@@ -56,10 +56,14 @@ public:
     static Value rtIdentifyParameters(const QVariant& argument);
 
     // Where to look. Copied when it is read and when it is written, so set it again after a change.
-    QmlGeometry* geometry() const { return QmlGeometryFactory::create(m_value.geometry()); }
+    QmlGeometry* geometry() const {
+        return writablePart(this, "geometry", QmlGeometryFactory::create(m_value.geometry()));
+    }
     void setGeometry(QmlGeometry* geometry);
     // What the map shows, such as `Map.extent`. Copied like `geometry`.
-    QmlEnvelope* mapExtent() const { return newScriptObject<QmlEnvelope>(m_value.mapExtent()); }
+    QmlEnvelope* mapExtent() const {
+        return writablePart(this, "mapExtent", newScriptObject<QmlEnvelope>(m_value.mapExtent()));
+    }
     void setMapExtent(QmlEnvelope* extent);
     // How far from the geometry a feature may lie, in whole pixels. 5 at first.
     double tolerance() const { return m_value.tolerance(); }

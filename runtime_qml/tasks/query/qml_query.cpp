@@ -119,7 +119,7 @@ void QmlQuery::setJson(const QVariantMap& json) {
 }
 
 QmlGeometry* QmlQuery::geometry() const {
-    return QmlGeometryFactory::create(m_value.geometry());
+    return writablePart(this, "geometry", QmlGeometryFactory::create(m_value.geometry()));
 }
 
 void QmlQuery::setGeometry(QmlGeometry* geometry) {
@@ -145,7 +145,8 @@ void QmlQuery::setObjectIds(const QStringList& ids) {
 }
 
 QmlSpatialReference* QmlQuery::outSpatialReference() const {
-    return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
+    return writablePart(this, "outSpatialReference",
+                        newScriptObject<QmlSpatialReference>(m_value.outSpatialReference()));
 }
 
 void QmlQuery::setOutSpatialReference(QmlSpatialReference* reference) {

@@ -16,7 +16,8 @@ void QmlQueryRelatedRecordsParameters::setObjectIds(const QStringList& ids) {
 }
 
 QmlSpatialReference* QmlQueryRelatedRecordsParameters::outSpatialReference() const {
-    return newScriptObject<QmlSpatialReference>(m_value.outSpatialReference());
+    return writablePart(this, "outSpatialReference",
+                        newScriptObject<QmlSpatialReference>(m_value.outSpatialReference()));
 }
 
 void QmlQueryRelatedRecordsParameters::setOutSpatialReference(QmlSpatialReference* reference) {

@@ -5,7 +5,7 @@
 using namespace VorlRuntimeQt;
 
 QmlGeometry* QmlSpatialFilter::geometry() const {
-    return QmlGeometryFactory::create(m_value.geometry());
+    return writablePart(this, "geometry", QmlGeometryFactory::create(m_value.geometry()));
 }
 
 void QmlSpatialFilter::setGeometry(QmlGeometry* geometry) {

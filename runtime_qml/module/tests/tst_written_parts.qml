@@ -1,0 +1,140 @@
+import QtQuick 2.15
+import QtQml 2.15
+import QtTest 1.15
+import Kartix.Velmora.Runtime 1.0
+
+// Reading a value from a property gives a copy. Where Qt itself writes to a part of it, as to
+// "symbol.color", no script sees that copy, and the property has the change.
+TestCase {
+    id: test
+    name: "WrittenParts"
+
+    property bool chosen: false
+    property bool fixed: false
+    property real thick: 5
+
+    Component {
+        id: scenes
+
+        Item {
+            property alias row: row
+            property alias marks: marks
+            property alias wide: wide
+            property alias kind: kind
+            property alias move: move
+
+            Graphic {
+                id: row
+                geometry: Point { x: 1; y: 2 }
+                symbol: SimpleMarkerSymbol { color: "blue"; size: thick; outline: SimpleLineSymbol { width: 1 } }
+            }
+            GraphicsLayer { id: marks; renderer: SimpleRenderer { symbol: SimpleLineSymbol { color: "blue"; width: 3 } } }
+            Graphic { id: wide; symbol: shared }
+            SimpleMarkerSymbol { id: shared; color: "blue"; size: thick }
+            UniqueValueInfo { id: kind; symbol: SimpleMarkerSymbol { color: "blue" } }
+
+            states: State {
+                when: chosen
+                PropertyChanges { target: row; symbol.color: "red"; symbol.angle: 45; symbol.outline.width: 4 }
+                PropertyChanges { target: marks; renderer.symbol.color: "red" }
+                PropertyChanges { target: wide; symbol.color: "red" }
+                PropertyChanges { target: kind; symbol.color: "red" }
+            }
+            Binding {
+                target: row; property: "geometry.y"; value: 20
+                when: fixed; restoreMode: Binding.RestoreBindingOrValue
+            }
+            NumberAnimation { id: move; target: row; property: "geometry.x"; to: 100; duration: 50 }
+        }
+    }
+
+    function init() {
+        chosen = fixed = false
+        thick = 5
+    }
+
+    function colors(scene) {
+        return [scene.row, scene.marks.renderer, scene.wide, scene.kind].map(owner => String(owner.symbol.color)).join(" ")
+    }
+
+    function test_stateChangesParts() {
+        const scene = createTemporaryObject(scenes, test)
+        const blue = "#0000ff #0000ff #0000ff #0000ff", red = "#ff0000 #ff0000 #ff0000 #ff0000"
+        for (let i = 0; i < 2; ++i) {
+            compare(colors(scene), blue)
+            chosen = true
+            compare(colors(scene), red)
+            compare(scene.row.symbol.angle, 45)
+            compare(scene.row.symbol.outline.width, 4)
+
+            thick += 3 // which the rest of the symbol goes on following
+            compare(scene.row.symbol.size, thick)
+            compare(String(scene.row.symbol.color), "#ff0000")
+            chosen = false
+            compare(scene.row.symbol.size, thick)
+            compare(scene.row.symbol.angle, 0)
+            compare(scene.row.symbol.outline.width, 1)
+        }
+        compare(colors(scene), blue)
+    }
+
+    function test_bindingAndAnimationOfParts() {
+        const scene = createTemporaryObject(scenes, test)
+        scene.row.geometry = Qt.createQmlObject("import Kartix.Velmora.Runtime 1.0; Point { x: 5; y: 6 }", test)
+        fixed = true
+        compare(scene.row.geometry.y, 20)
+        scene.move.start()
+        tryCompare(scene.move, "running", false)
+        compare(scene.row.geometry.x, 100)
+        compare(scene.row.geometry.y, 20)
+        fixed = false
+        compare(scene.row.geometry.y, 6)
+        compare(scene.row.geometry.x, 100)
+    }
+
+    function test_aScriptsCopyIsItsOwn() {
+        const scene = createTemporaryObject(scenes, test)
+        chosen = true
+        scene.kind.symbol.color = "green"
+        const copy = scene.row.symbol
+        copy.color = "green"
+        compare(colors(scene), "#ff0000 #ff0000 #ff0000 #ff0000")
+        scene.wide.symbol = copy
+        compare(String(scene.wide.symbol.color), "#008000")
+        compare(String(scene.row.symbol.color), "#ff0000")
+    }
+
+    function test_groups_data() {
+        return [
+            ["SimpleMarkerSymbol", "outline", "width: 5; color: 'red'"],
+            ["SimpleMarkerSymbol", "outline", "width: test.thick"],
+            ["Point", "spatialReference", "wkid: 4326"],
+            ["Polyline", "spatialReference", "wkid: 4326"],
+            ["GeodesicEllipseParameters", "center", "x: 5; y: 6"],
+            ["GeodesicEllipseParameters", "unit", "wkid: 9002"],
+            ["Query", "outSpatialReference", "wkid: 4326"],
+            ["GenerateGeodatabaseParameters", "outSpatialReference", "wkid: 4326"],
+            ["LocatorFindParameters", "location", "x: 5; y: 6"],
+            ["LocatorFindParameters", "searchExtent", "xMin: 1; yMin: 2; xMax: 3; yMax: 4"],
+            ["LocatorFindParameters", "outSR", "wkid: 4326"],
+            ["OnlineRouteTaskParameters", "outSpatialReference", "wkid: 4326"],
+            ["IdentifyParameters", "mapExtent", "xMin: 1; yMin: 2; xMax: 3; yMax: 4"],
+            ["GeodatabaseFeatureServiceTable", "spatialReference", "wkid: 4326"],
+            ["PositionLayer", "trailSymbol", "width: 9"],
+            ["PositionLayer", "trackPointSymbol", "width: 9"],
+            ["UserCredentials", "oAuthClientInfo", "clientId: 'a'"],
+            ["Map", "extent", "xMin: 1; yMin: 2; xMax: 3; yMax: 4"],
+            ["Map", "fullExtent", "xMin: 1; yMin: 2; xMax: 3; yMax: 4"],
+        ].map(([type, property, group]) => ({ tag: `${type} { ${property} { ${group} } }`, property, group }))
+    }
+
+    function test_groups(row) {
+        const made = Qt.createQmlObject("import QtQuick 2.15; import Kartix.Velmora.Runtime 1.0; " + row.tag, test)
+        for (const part of row.group.split("; ")) {
+            const [name, value] = part.split(": ")
+            const found = made[row.property][name]
+            compare(String(found), String(value === "'red'" ? "#ff0000" : eval(value)), name)
+        }
+        made.destroy()
+    }
+}
