@@ -9,6 +9,8 @@
 #include "runtime_qt/map/map.h"
 #include "utility_qt/json_utility.h"
 
+#include <QTimer>
+
 using VorlRuntimeQt::Graphic;
 using VorlRuntimeQt::GraphicsLayer;
 using VorlRuntimeQt::RenderingMode;
@@ -175,6 +177,7 @@ qint64 QmlGraphicsLayer::addGraphic(QmlGraphic* graphic) {
     else
         adoptIfHeld(graphic, id);
     checkPlace(id);
+    checkSymbol(id);
     return id;
 }
 
@@ -227,9 +230,29 @@ void QmlGraphicsLayer::tellIfElsewhere(const SpatialReference& reference) {
                 .arg(map->spatialReference().wkid()));
 }
 
+// Nothing would show, and nothing would tell why. The symbol or the renderer may be still to come.
+void QmlGraphicsLayer::checkSymbol(qint64 id) {
+    const auto isInvisible = [this, id] {
+        const Graphic* const graphic = rtGraphicsLayer()->graphic(id);
+        return graphic && graphic->symbol().isNull() && !rtGraphicsLayer()->renderer();
+    };
+    const bool isOwnLayer = isLayerType(VorlRuntimeQt::LayerType::Graphics); // others bring theirs
+    if (m_looksForSymbol || !isOwnLayer || !isInvisible())
+        return;
+    m_looksForSymbol = true;
+    QTimer::singleShot(1000, this, [this, isInvisible] {
+        m_looksForSymbol = isInvisible(); // of many, one tells of it
+        if (m_looksForSymbol)
+            qWarning().noquote() << objectType() +
+                                        ": a Graphic without a symbol is invisible, as the layer "
+                                        "has no renderer. Give either of them a symbol.";
+    });
+}
+
 // The layer may have taken a copy. It keeps the wrapper from the collector, so whoever ends that
-// means the graphic. An engine that ends takes all wrappers, and must not be called then. A wrapper
-// that the layer itself has given to a script is only a view of the graphic, and goes alone.
+// means the graphic. An engine that ends takes all wrappers, and must not be called then: by that
+// time the layer has no context. A wrapper that the layer itself has given to a script is only a
+// view of the graphic, and goes alone.
 void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
     Graphic* const held = graphic->rtGraphic();
     if (rtGraphicsLayer()->graphic(id) != held && !std::exchange(m_hasToldOfCopy, true))
@@ -246,7 +269,15 @@ void QmlGraphicsLayer::adoptIfHeld(QmlGraphic* graphic, qint64 id) {
         if (held && rtGraphicsLayer()->graphic(held->uniqueId()) == held)
             removeGraphic(QString::number(held->uniqueId()));
     };
-    connect(graphic, &QObject::destroyed, this, leave, Qt::QueuedConnection);
+    const auto onEnd = [this, leave, held = QPointer<Graphic>(held)](QObject* wrapper) {
+        if (held)
+            held->disconnect(wrapper);
+        if (qmlContext(this))
+            leave();
+        else
+            QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);
+    };
+    connect(graphic, &QObject::destroyed, this, onEnd);
 }
 
 // The reader of JSON skips what it does not understand.
@@ -263,6 +294,7 @@ QString QmlGraphicsLayer::addGraphic(const QVariant& graphic) {
         const QString leftOut = QmlGraphic::leftOut(plain.toMap(), *content);
         const qint64 added = rtGraphicsLayer()->addGraphic(content.release());
         checkPlace(added);
+        checkSymbol(added);
         if (added > 0)
             tellLeftOut(leftOut);
         return added;

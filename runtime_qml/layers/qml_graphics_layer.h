@@ -164,6 +164,7 @@ private:
     void tellLeftOut(const QString& leftOut);
     void onGraphicIdsComplete(const QList<qint64>& graphicIDs);
     void onGraphicsChanged();
+    void checkSymbol(qint64 id);
     void adoptIfHeld(QmlGraphic* graphic, qint64 id);
     // The app's own object, or the one that `wrapperOf` has made for a graphic that was added as
     // JSON. Null if there is none.
@@ -174,6 +175,7 @@ private:
     void graphicsClear();
 
     QList<VorlRuntimeQt::SpatialReference> m_references; // of the geometries so far, each once
+    bool m_looksForSymbol = false;                       // or has told that there is none
     bool m_hasToldOfCopy = false;                        // of many, one tells of it
     QString m_lastLeftOut; // of thousands of graphics with the same fault, one tells of it
     QList<QPointer<QmlGraphic>> m_declaredGraphics; // until the declaration is complete

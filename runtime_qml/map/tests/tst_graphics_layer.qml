@@ -343,6 +343,27 @@ MapTestCase {
         paints([28, 28, blue], [100, 200, red])
     }
 
+    function test_aDestroyedGraphicIsGoneAtOnce(data) {
+        open(data)
+        const count = graphics.numberOfGraphics
+        let found = -1
+        const marker = graphicComponent.createObject(null, {json: {geometry: point(128, 128), symbol: square(red)}})
+        graphics.addGraphic(marker)
+        compare(graphics.numberOfGraphics, count + 1)
+        graphics.numberOfGraphicsChanged.connect(() => found = graphics.numberOfGraphics)
+        marker.destroy()
+        wait(0)
+        compare(found, count)
+    }
+
+    function test_aGraphicWithoutASymbolIsSaid(data) {
+        open(data)
+        ignoreWarning(/a Graphic without a symbol is invisible/)
+        for (let i = 0; i < 3; ++i) // one tells of it
+            graphics.addGraphic({geometry: point(128, 128)})
+        wait(1100)
+    }
+
     function test_aPictureAtFullProgressShowsTheLastChange(data) {
         open(data)
         paints([28, 28, blue])
