@@ -112,8 +112,13 @@ QmlGeodatabase* LocalTable::geodatabase() {
 }
 
 void LocalTable::setGeodatabase(QmlGeodatabase* geodatabase) {
-    if (!geodatabase)
-        return;
+    if (!geodatabase) {
+        if (!m_geodatabase || m_geodatabase == m_noGeodatabase || !isDeclared())
+            return;
+        if (!m_noGeodatabase || !m_noGeodatabase->path().isEmpty())
+            m_noGeodatabase = new QmlGeodatabase(this);
+        geodatabase = m_noGeodatabase;
+    }
     const bool isOther = geodatabase != m_geodatabase;
     follow(geodatabase);
     goOver();
@@ -159,9 +164,8 @@ void LocalTable::exchange(const QString& layer, bool preferName) {
 // place, which is also how layers notice.
 void LocalTable::goOver() {
     QmlGeodatabase* const opened = m_geodatabase;
-    const bool isDeclared = m_layerId != -1 || !m_layerName.isEmpty();
     m_isClosed |=
-        isDeclared && table().isInitialized() && table().geodatabase() != opened->rtGeodatabase();
+        isDeclared() && table().isInitialized() && table().geodatabase() != opened->rtGeodatabase();
     if (!m_isClosed)
         return bind(false);
     if (opened->path().isEmpty())
@@ -233,7 +237,7 @@ void LocalTable::setJson(const QVariantMap& json) {
     // Without such a layer there, the table stays what it is.
     if (given && table().isInitialized() && !bindAnew(*given))
         emit geodatabaseChanged();
-    else
+    else if (given)
         setGeodatabase(given);
     emit featureServiceLayerIdChanged();
     emit featureServiceLayerNameChanged();

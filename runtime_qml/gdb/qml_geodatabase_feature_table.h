@@ -119,7 +119,8 @@ public:
 
     // --- Binding
 
-    // The geodatabase that the table belongs to.
+    // The geodatabase that the table belongs to. With null the table is as if that had closed its
+    // file, until it gets another.
     QmlGeodatabase* geodatabase();
     void setGeodatabase(QmlGeodatabase* geodatabase);
     // The id of the layer, by which the table is found. -1 until it is. Another id exchanges the
@@ -326,6 +327,8 @@ private:
     void exchange(const QString& layer, bool preferName);
     void follow(QmlGeodatabase* geodatabase);
     void goOver();
+    // Whether it stands for a layer of whatever file its geodatabase has open.
+    bool isDeclared() const { return m_layerId != -1 || !m_layerName.isEmpty(); }
     bool bindAnew(QmlGeodatabase& geodatabase);
     void missLayer(const QmlGeodatabase& geodatabase, const QString& layer);
     // Whether an argument was given that QML could convert. If not, raises an error.
@@ -349,6 +352,7 @@ private:
     // What those who listen have last read or been told.
     mutable std::optional<VorlRuntimeQt::Envelope> m_toldExtent;
     QPointer<QmlGeodatabase> m_geodatabase;
+    QPointer<QmlGeodatabase> m_noGeodatabase; // stands for null, and has no file
     QMetaObject::Connection m_opening;
     bool m_isClosed = false; // with its geodatabase, after it was bound
     QmlSpatialReference* m_spatialReference = nullptr;

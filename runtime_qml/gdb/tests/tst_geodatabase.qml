@@ -242,6 +242,17 @@ TestCase {
         verify(form.uniqueId !== "-1")
     }
 
+    function test_aTableWhoseGeodatabaseIsTakenAway() {
+        const table = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
+        const rows = table.numberOfFeatures
+        table.geodatabase = null
+        compare([table.geodatabaseFeatureTableValid, table.geodatabase.valid], [false, false])
+        ignoreWarning(/The feature table is not initialized/)
+        compare(table.addFeature({attributes: {Name: "Elm"}, geometry: point(380000).json}), "-1")
+        table.geodatabase = survey
+        compare([table.geodatabaseFeatureTableValid, table.numberOfFeatures], [true, rows])
+    }
+
     function test_whatIsOpenGoesOnInAReopenedFile() {
         const table = make(tableComponent, {geodatabase: survey, featureServiceLayerName: "Trees"})
         const feature = table.feature("1")
