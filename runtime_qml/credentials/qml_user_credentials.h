@@ -51,6 +51,11 @@ public:
     static QmlUserCredentials* partOf(const QmlObject* owner,
                                       VorlRuntimeQt::UserCredentials* credentials);
 
+    // What the runtime takes for credentials that a property was given: null for none.
+    static VorlRuntimeQt::UserCredentials* rtObjectOf(const QmlUserCredentials* credentials) {
+        return credentials ? credentials->rtObject() : nullptr;
+    }
+
     // Never null: a new child, once the runtime object has been deleted.
     VorlRuntimeQt::UserCredentials* rtObject() const override;
 
@@ -105,4 +110,17 @@ private:
     VorlRuntimeQt::Shared_credentials m_credentials;
     VorlRuntimeQt::Credential_values m_told;
     QString m_declaredTokenService;
+};
+
+// Whether the `credentials` of a task were given. A binding such as `signedIn ? account : null` may
+// give null several times, which must not stop what a task does without an account.
+class GivenCredentials {
+public:
+    // Notes what the property is given. False if there were none, and are none now.
+    bool accept(const QmlUserCredentials* credentials) {
+        return std::exchange(m_areThere, credentials != nullptr) || credentials;
+    }
+
+private:
+    bool m_areThere = false;
 };

@@ -37,10 +37,10 @@ public:
         return QmlUserCredentials::partOf(this, service()->credentials());
     }
     void setCredentials(QmlUserCredentials* credentials) {
-        if (!credentials)
+        if (!m_givenCredentials.accept(credentials))
             return;
         const auto* const former = service()->credentials();
-        useLocator(new Runtime(url(), credentials->rtObject(), this));
+        useLocator(new Runtime(url(), QmlUserCredentials::rtObjectOf(credentials), this));
         tellIfOther(former, service()->credentials(), &QmlServiceLocator::credentialsChanged);
     }
 
@@ -50,4 +50,6 @@ signals:
 
 private:
     Runtime* service() const { return static_cast<Runtime*>(rtLocator()); }
+
+    GivenCredentials m_givenCredentials;
 };

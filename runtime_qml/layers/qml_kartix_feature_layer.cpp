@@ -100,9 +100,13 @@ void OnlineLayer::setLayerDefinition(const QString& definition) {
 }
 
 void OnlineLayer::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials || credentials == this->credentials() || !canRecreate("credentials"))
+    if (credentials == this->credentials() || (credentials && !canRecreate("credentials")))
         return;
     m_givenCredentials.keep(credentials);
+    if (!credentials) {
+        rt()->setCredentials(nullptr);
+        return emit credentialsChanged();
+    }
     reCreate(renderingMode(), &Self::credentialsChanged);
 }
 

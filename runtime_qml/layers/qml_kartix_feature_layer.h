@@ -104,7 +104,7 @@ public:
     Runtime* rt() const { return static_cast<Runtime*>(rtLayer()); }
 
     // --- The source. It can be changed until the layer is on a map or initialized, and all other
-    // settings stay. Null is ignored.
+    // settings stay.
 
     // The address of the service's layer, which ends with the layer's id. Another one starts the
     // layer afresh, at any time.
@@ -115,7 +115,7 @@ public:
     QString layerDefinition() const { return m_layerDefinition; }
     void setLayerDefinition(const QString& definition);
     // With whose rights the service is asked. Can be changed until the layer is on a map or
-    // initialized. Null is ignored.
+    // initialized. Null takes them away at any time.
     QmlUserCredentials* credentials() const {
         return LentParts::lend(this, "credentials", m_givenCredentials.wrapper.data());
     }

@@ -282,10 +282,16 @@ QmlUserCredentials* QmlLayer::credentials() const {
 }
 
 void QmlLayer::setCredentials(QmlUserCredentials* credentials) {
+    if (!credentials) {
+        if (std::exchange(m_credentials, {}).isUndefined())
+            return;
+        m_layer->setCredentials(nullptr);
+        return emit credentialsChanged();
+    }
     const QmlEnums::LayerStatus formerStatus = status();
     const auto* const former = m_layer->credentials();
     const bool isRetry = formerStatus == QmlEnums::LayerStatusErrored;
-    if (!credentials || (credentials->rtObject() == former && !isRetry))
+    if (credentials->rtObject() == former && !isRetry)
         return;
     const QPointer<QObject> alive(this);
     const auto change = [&] {

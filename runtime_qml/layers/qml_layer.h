@@ -120,7 +120,8 @@ public:
     bool isWaitingForNetwork() const { return m_layer->isWaitingForNetwork(); }
 
     // With whose rights the service is asked. A layer that has failed tries again with them; one
-    // that is initializing or initialized refuses others, and raises an error. Null is ignored.
+    // that is initializing or initialized refuses others, and raises an error. Null takes them away
+    // at any time.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
 

@@ -39,9 +39,7 @@ QmlPortalTask::~QmlPortalTask() {
 }
 
 void QmlPortalTask::setPortal(QmlPortal* portal) {
-    if (!portal)
-        return;
-    const auto former = std::exchange(m_portal, portal->rtPortal());
+    const auto former = std::exchange(m_portal, portal ? portal->rtPortal() : nullptr);
     m_task->setPortal(m_portal.get());
     if (m_portal != former)
         emit portalChanged();

@@ -24,7 +24,7 @@
 // QmlPortalTask refuses nothing itself: its status follows whatever the runtime task said last.
 class QmlPortalTask : public QmlObject {
     Q_OBJECT
-    // Needed for every operation. Null is ignored.
+    // Needed for every operation. With null, the next ones fail.
     Q_PROPERTY(QmlPortal* portal READ portal WRITE setPortal NOTIFY portalChanged)
     // What follows the portal's address in the last request. Each operation sets it anew.
     QML_PROPERTY(QString, requestPath, setRequestPath, *m_task)

@@ -23,10 +23,10 @@ QmlUserCredentials* QmlClosestFacilityTask::credentials() const {
 }
 
 void QmlClosestFacilityTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     const auto* const former = m_task->credentials();
-    useTask(new ClosestFacilityTask(url(), credentials->rtObject(), this));
+    useTask(new ClosestFacilityTask(url(), QmlUserCredentials::rtObjectOf(credentials), this));
     tellIfOther(former, m_task->credentials(), &QmlClosestFacilityTask::credentialsChanged);
 }
 

@@ -86,6 +86,7 @@ private:
     void useTask(VorlRuntimeQt::ClosestFacilityTask* task);
 
     VorlRuntimeQt::ClosestFacilityTask* m_task = nullptr;
+    GivenCredentials m_givenCredentials;
     QmlSolveOperation<QmlClosestFacilityResult> m_solve{
         this, &QmlClosestFacilityTask::solveStatusChanged, oneSolveAtATime()};
 };

@@ -27,10 +27,10 @@ QmlUserCredentials* QmlOnlineRouteTask::credentials() const {
 }
 
 void QmlOnlineRouteTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     const auto* const former = m_task->credentials();
-    useTask(new OnlineRouteTask(url(), credentials->rtObject(), this));
+    useTask(new OnlineRouteTask(url(), QmlUserCredentials::rtObjectOf(credentials), this));
     tellIfOther(former, m_task->credentials(), &QmlOnlineRouteTask::credentialsChanged);
 }
 

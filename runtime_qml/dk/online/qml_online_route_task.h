@@ -41,4 +41,5 @@ private:
     void useTask(VorlRuntimeQt::OnlineRouteTask* task);
 
     VorlRuntimeQt::OnlineRouteTask* m_task = nullptr;
+    GivenCredentials m_givenCredentials;
 };

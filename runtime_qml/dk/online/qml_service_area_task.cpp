@@ -23,10 +23,10 @@ QmlUserCredentials* QmlServiceAreaTask::credentials() const {
 }
 
 void QmlServiceAreaTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     const auto* const former = m_task->credentials();
-    useTask(new ServiceAreaTask(url(), credentials->rtObject(), this));
+    useTask(new ServiceAreaTask(url(), QmlUserCredentials::rtObjectOf(credentials), this));
     tellIfOther(former, m_task->credentials(), &QmlServiceAreaTask::credentialsChanged);
 }
 

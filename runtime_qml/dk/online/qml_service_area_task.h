@@ -85,6 +85,7 @@ private:
     void useTask(VorlRuntimeQt::ServiceAreaTask* task);
 
     VorlRuntimeQt::ServiceAreaTask* m_task = nullptr;
+    GivenCredentials m_givenCredentials;
     QmlSolveOperation<QmlServiceAreaResult> m_solve{this, &QmlServiceAreaTask::solveStatusChanged,
                                                     oneSolveAtATime()};
 };

@@ -115,14 +115,15 @@ QmlUserCredentials* OnlineTable::credentials() const {
 }
 
 void OnlineTable::setCredentials(QmlUserCredentials* credentials) {
-    if (!accepts("Cannot set credentials on an already initialized "
-                 "GeodatabaseFeatureServiceTable") ||
-        !credentials)
+    if (credentials && !accepts("Cannot set credentials on an already initialized "
+                                "GeodatabaseFeatureServiceTable"))
         return;
-    if (QJSEngine* engine = qjsEngine(credentials))
-        m_credentials = engine->toScriptValue<QObject*>(credentials);
+    if (!m_givenCredentials.accept(credentials))
+        return;
+    QJSEngine* const engine = credentials ? qjsEngine(credentials) : nullptr;
+    m_credentials = engine ? engine->toScriptValue<QObject*>(credentials) : QJSValue();
     const auto former = serviceTable().credentials();
-    serviceTable().setCredentials(credentials->rtObject());
+    serviceTable().setCredentials(QmlUserCredentials::rtObjectOf(credentials));
     tellIfOther(former, serviceTable().credentials(), &OnlineTable::credentialsChanged);
 }
 

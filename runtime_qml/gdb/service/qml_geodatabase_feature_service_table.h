@@ -76,7 +76,7 @@ public:
     // Whether it has a `url`.
     bool valid() const { return !url().isEmpty(); }
     // For a service that asks who the user is. They also decide which features count as the user's
-    // own.
+    // own. Null takes them away at any time.
     QmlUserCredentials* credentials() const;
     void setCredentials(QmlUserCredentials* credentials);
     // The one in which the features are kept here. Without one, it is that of the map whose layer
@@ -167,6 +167,7 @@ private:
     mutable ServiceTable* m_serviceStandIn = nullptr;
     bool m_isAppEnding = false;
     QJSValue m_credentials; // keeps the collector from those that a script has made
+    GivenCredentials m_givenCredentials;
     EditErrors m_featureErrors;
     EditErrors m_attachmentErrors;
 

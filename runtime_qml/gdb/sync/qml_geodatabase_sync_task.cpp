@@ -53,7 +53,7 @@ void QmlGeodatabaseSyncTask::setUrl(const QString& url) {
 }
 
 void QmlGeodatabaseSyncTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     // A State gives back the object that it has read, which has to stand for the same account then.
     QmlUserCredentials* own = nullptr;
@@ -64,11 +64,12 @@ void QmlGeodatabaseSyncTask::setCredentials(QmlUserCredentials* credentials) {
     }
     if (!own) {
         own = new QmlUserCredentials(this);
-        own->setUserCredentials(credentials);
+        if (credentials)
+            own->setUserCredentials(credentials);
     }
     const QObject* const former = m_credentials;
     m_credentials = own;
-    useTask(url(), credentials->rtObject());
+    useTask(url(), own->rtObject());
     if (own != former)
         emit credentialsChanged();
 }

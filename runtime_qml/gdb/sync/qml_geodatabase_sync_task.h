@@ -166,6 +166,7 @@ private:
                      QmlGeodatabase* geodatabase);
 
     QmlUserCredentials* m_credentials;
+    GivenCredentials m_givenCredentials;
     Task* m_task = nullptr;
     VorlRuntimeQt::GeodatabaseSyncStatusInfo m_statusInfo;
     QmlOperation<QString> m_generate;

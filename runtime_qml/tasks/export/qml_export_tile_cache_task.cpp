@@ -69,10 +69,10 @@ QmlUserCredentials* QmlExportTileCacheTask::credentials() const {
 }
 
 void QmlExportTileCacheTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     const auto* const former = m_task->credentials();
-    useTask(url(), credentials->rtObject());
+    useTask(url(), QmlUserCredentials::rtObjectOf(credentials));
     tellIfOther(former, m_task->credentials(), &QmlExportTileCacheTask::credentialsChanged);
 }
 

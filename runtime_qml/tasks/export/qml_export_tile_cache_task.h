@@ -109,6 +109,7 @@ private:
     void onEstimateFailed(const QStringList& errors);
 
     VorlRuntimeQt::ExportTileCacheTask* m_task = nullptr;
+    GivenCredentials m_givenCredentials;
     QString m_chosenRecoveryDir;
     VorlRuntimeQt::ExportTileCacheStatus m_jobStatus;
     QStringList m_errors;

@@ -27,10 +27,10 @@ QmlUserCredentials* QmlFindTask::credentials() const {
 }
 
 void QmlFindTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     const auto* const former = m_task->credentials();
-    useTask(url(), credentials->rtObject());
+    useTask(url(), QmlUserCredentials::rtObjectOf(credentials));
     tellIfOther(former, m_task->credentials(), &QmlFindTask::credentialsChanged);
 }
 

@@ -49,5 +49,6 @@ private:
     void useTask(const QString& url, VorlRuntimeQt::UserCredentials* credentials);
 
     VorlRuntimeQt::FindTask* m_task = nullptr;
+    GivenCredentials m_givenCredentials;
     QmlOperation<OwnedObjects<VorlRuntimeQt::FindResult>> m_find;
 };

@@ -40,10 +40,10 @@ QmlUserCredentials* QmlQueryTask::credentials() const {
 }
 
 void QmlQueryTask::setCredentials(QmlUserCredentials* credentials) {
-    if (!credentials)
+    if (!m_givenCredentials.accept(credentials))
         return;
     const auto* const former = m_task->credentials();
-    useTask(new QueryTask(url(), credentials->rtObject(), this));
+    useTask(new QueryTask(url(), QmlUserCredentials::rtObjectOf(credentials), this));
     tellIfOther(former, m_task->credentials(), &QmlQueryTask::credentialsChanged);
 }
 

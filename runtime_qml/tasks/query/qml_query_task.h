@@ -79,6 +79,7 @@ private:
     void useTask(VorlRuntimeQt::QueryTask* task);
 
     VorlRuntimeQt::QueryTask* m_task = nullptr;
+    GivenCredentials m_givenCredentials;
     QmlOperation<std::shared_ptr<VorlRuntimeQt::FeatureSet>> m_query;
     QmlOperation<std::shared_ptr<VorlRuntimeQt::RelatedRecordSet>> m_relationshipQuery;
 };

@@ -92,7 +92,8 @@ GeodatabaseFeatureServiceTable::GeodatabaseFeatureServiceTable(const QString& ur
                 if (signedOut == sharedCredentials_)
                     leaveUser();
             });
-    GeodatabaseFeatureServiceTable::setCredentials(credentials);
+    if (credentials)
+        GeodatabaseFeatureServiceTable::setCredentials(credentials);
 }
 
 GeodatabaseFeatureServiceTable::~GeodatabaseFeatureServiceTable() {
@@ -124,13 +125,15 @@ void GeodatabaseFeatureServiceTable::setUrl(const QString& url) {
 }
 
 void GeodatabaseFeatureServiceTable::setCredentials(UserCredentials* credentials) {
-    if (!credentials || !acceptsSetting())
+    if (!acceptsSetting() && credentials)
         return;
     GeodatabaseFeatureTable::setCredentials(credentials);
-    const bool isOther =
-        std::exchange(sharedCredentials_, credentials) != Shared_credentials(credentials);
+    const Shared_credentials present = this->credentials();
+    const bool isOther = std::exchange(sharedCredentials_, present) != present;
     const bool hasFailed = initializationNumber_ > 0 && !initialization_.is_running();
-    if (isOther && hasFailed)
+    if (!credentials && isInitialized())
+        leaveUser();
+    else if (credentials && isOther && hasFailed)
         startInitialization(true);
 }
 

@@ -112,7 +112,9 @@ UserCredentials* GeodatabaseFeatureTable::credentials() const {
 }
 
 void GeodatabaseFeatureTable::setCredentials(UserCredentials* credentials) {
-    if (!isInitialized())
+    if (!credentials)
+        credentials_ = new UserCredentials(this);
+    else if (!isInitialized())
         credentials_ = credentials;
 }
 

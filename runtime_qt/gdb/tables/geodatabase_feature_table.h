@@ -45,7 +45,7 @@ public:
     FeatureLayerInfo* layerInfo() const { return info_; }
 
     // Whose features are the user's own. They stay the caller's, and can be set only before the
-    // table is initialized.
+    // table is initialized. Null stands for nobody, at any time.
     UserCredentials* credentials() const;
     virtual void setCredentials(UserCredentials* credentials);
 

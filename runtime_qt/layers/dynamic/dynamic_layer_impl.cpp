@@ -56,10 +56,6 @@ Dynamic_layer_impl::Dynamic_layer_impl(const QString& url, UserCredentials* cred
     set_url(url);
     if (credentials)
         set_credentials(credentials);
-    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
-            [this](const Shared_credentials& signed_out) {
-                is_of_former_user_ |= signed_out == shared_credentials();
-            });
 }
 
 void Dynamic_layer_impl::create_native_layer() {

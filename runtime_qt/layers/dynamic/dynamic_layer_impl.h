@@ -112,6 +112,7 @@ private:
 
     void request_image_(int width, int height, double minx, double miny, double maxx, double maxy);
     void apply_adjustments_();
+    void on_user_left() override { is_of_former_user_ = true; }
 
     Adjustments adjustments_;
     Image_extent last_requested_;

@@ -63,15 +63,10 @@ constexpr char unprojected_collection[] = "The Feature collection need to be pro
 Kartix_feature_layer_impl::Kartix_feature_layer_impl(RenderingMode mode)
     : Graphics_layer_impl(false, mode), layer_info_(new FeatureLayerInfo(this)) {
     set_layer_type(LayerType::KartixFeatureService);
-    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
-            [this](const Shared_credentials& credentials) {
-                if (credentials == shared_credentials())
-                    leave_user_();
-            });
 }
 
 // What is under way for the map is asked anew, for the next user.
-void Kartix_feature_layer_impl::leave_user_() {
+void Kartix_feature_layer_impl::on_user_left() {
     std::exchange(user_, {}).request_stop();
     dirty_ = has_former_users_features_ = true;
     if (!query_.is_running())

@@ -91,7 +91,7 @@ private:
     void add_collected_features_();
     bool suits_collection_(const SpatialReference& reference) const;
 
-    void leave_user_();
+    void on_user_left() override;
     void on_map_ready_();
     void on_map_extent_changed_();
     void stop_job_();

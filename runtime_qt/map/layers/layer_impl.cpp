@@ -59,6 +59,11 @@ Layer_impl::Layer_impl(QObject* parent)
                 if (credentials == credentials_)
                     on_sign_in_found();
             });
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_ended, this,
+            [this](const Shared_credentials& credentials) {
+                if (credentials == credentials_)
+                    on_user_left();
+            });
     connect(&Written_accounts::instance(), &Written_accounts::arrived, this,
             [this](const Shared_credentials& credentials) {
                 if (credentials == credentials_)
@@ -129,8 +134,12 @@ void Layer_impl::reinitialize(UserCredentials* credentials) {
 }
 
 void Layer_impl::set_credentials(UserCredentials* credentials) {
-    if (status() == LayerStatus::Uninitialized || status() == LayerStatus::Errored)
+    if (!credentials) {
+        credentials_ = new UserCredentials(this);
+        on_user_left();
+    } else if (status() == LayerStatus::Uninitialized || status() == LayerStatus::Errored) {
         credentials_ = credentials;
+    }
 }
 
 void Layer_impl::internal_init() {

@@ -112,6 +112,7 @@ public:
     // Null once the application has deleted them; requests go on using `shared_credentials`.
     UserCredentials* credentials() const { return credentials_.owner(); }
     const Shared_credentials& shared_credentials() const { return credentials_; }
+    // Before the layer is initialized. Null, which gives it new, empty ones, at any time.
     void set_credentials(UserCredentials* credentials);
 
     QString url() const { return url_; }
@@ -243,6 +244,8 @@ protected:
     // Something has been refused. If that was for want of a sign-in, the layer asks anew after one.
     void look_for_sign_in();
     virtual void on_sign_in_found() { ask_again(); }
+    // What the layer shows was got for somebody who has signed out, or was taken away from it.
+    virtual void on_user_left() {}
 
     // Starts the thread that serves the two request signals, unless it runs. `recycle` and
     // `reinitialize` end it.
