@@ -13,6 +13,18 @@ TestCase {
     Component { id: accounts; UserCredentials { token: "ann-was-here" } }
     Component { id: logins; UserCredentials { userName: "ann"; password: "right" } }
     Component { id: tables; GeodatabaseFeatureServiceTable {} }
+    Component {
+        id: maps
+
+        Map {
+            property alias shown: layer
+
+            width: 100
+            height: 100
+            GraphicsLayer {}
+            KartixFeatureLayer { id: layer; url: service.url(0); credentials: UserCredentials { userName: "ann"; password: "right" } }
+        }
+    }
 
     function init() {
         server.reset()
@@ -69,5 +81,17 @@ TestCase {
         KartixRuntime.identityManager.removeAllCredentials()
         table.queryServiceFeatures({ where: "1=1" })
         tryCompare(table, "queryServiceFeaturesStatus", Enums.QueryFeaturesStatusErrored)
+    }
+
+    function test_openLayerWithoutItsAccount() {
+        service.requireLogin("ann", "right")
+        const layer = createTemporaryObject(maps, test).shown
+        tryCompare(layer, "status", Enums.LayerStatusInitialized)
+        layer.queryFeatures({ where: "1=1" })
+        tryCompare(layer, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        layer.credentials = null
+        KartixRuntime.identityManager.removeAllCredentials()
+        layer.queryFeatures({ where: "1=1" })
+        tryCompare(layer, "queryFeaturesStatus", Enums.QueryFeaturesStatusErrored)
     }
 }

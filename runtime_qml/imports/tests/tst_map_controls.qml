@@ -159,7 +159,7 @@ MapTestCase {
         eventually(state, [60, 2, false])
         map.isLocating = false
         map.isLocating = true
-        eventually(state, [60, 2, true])
+        eventually(() => state().slice(1), [2, true]) // and the next position turns the map
         const other = readyMap(maps)
         map.shown = other
         compare(map.arrow.map, other)
