@@ -6,16 +6,17 @@
 #include <private/qobject_p.h>
 #include <private/qqmldata_p.h>
 
+#include <typeindex>
 #include <utility>
 
 namespace {
 
 // All copies of a type have the same signals, and it takes long to look for them.
 const std::set<int>& knownSignalsOf(const QmlObject& part) {
-    static std::map<const QMetaObject*, std::set<int>> known;
-    const auto found = known.find(part.metaObject());
+    static std::map<std::type_index, std::set<int>> known;
+    const auto found = known.find(typeid(part));
     return found != known.end() ? found->second
-                                : known[part.metaObject()] = ValueFollower::changeSignalsOf(part);
+                                : known[typeid(part)] = ValueFollower::changeSignalsOf(part);
 }
 
 // A QQmlProperty, by which Qt writes, has a QPointer to its object. The object counts as one.
@@ -85,9 +86,12 @@ void PartWriter::onValueChanged() {
     if (!isInUse) // though what Qt has not written to, it may hold without a pointer
         return m_hasWritten ? part()->deleteLater() : letGo();
     const std::unique_ptr<QObject> value(m_property.read(m_owner).value<QObject*>());
+    const QPointer<QObject> alive(this);
     m_isBusy = true;
-    const bool isSameKind = value && value->metaObject() == part()->metaObject() &&
+    const bool isSameKind = value && part()->metaObject()->inherits(value->metaObject()) &&
                             part()->takeValue(static_cast<QmlObject&>(*value));
+    if (!alive)
+        return;
     m_isBusy = false;
     if (!isSameKind)
         letGo();
