@@ -891,7 +891,9 @@ TestCase {
         tryVerify(isPinFree)
         click("close")
         compare(display.mode, Enums.AutoPanModeNavigation)
-        click("directions")
+        if (app.isNarrow) // elsewhere they were open, and have come back
+            click("directions")
+        compare(texts("direction").length > 3, true)
         wait(100)
         compare(display.mode, Enums.AutoPanModeNavigation)
     }
@@ -947,6 +949,44 @@ TestCase {
         verify(app.sheet.activeFocus) // and not the search bar
         start(size)
         compare(shown("directions"), [])
+    }
+
+    function test_directionsComeBackFromBehindOtherSheets() {
+        start({ width: 360, height: 640 })
+        tryVerify(() => map.hasPosition, patience)
+        lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")
+        const { title } = app.sheet
+        click("route")
+        tryVerify(() => texts("direction").length > 3, patience)
+        const steps = texts("direction")
+        const note = () => {
+            click("observe")
+            type("note", "Ice")
+            click("save")
+        }
+        const lookAround = () => {
+            lookUp("Marienkirche", "Marienkirche")
+            compare(texts("direction"), [])
+            click("observeHere") // from where one doesn't come back to the church
+            click("close")
+        }
+        const covers = {
+            note, lookAround,
+            team: () => { click("team"); click("close") },
+            place: () => { lookUp("Marienkirche", "Marienkirche"); click("close") },
+            building: () => { app.showFeature(map.tappable[2], "1"); keyClick(Qt.Key_Escape) }
+        }
+        for (const name in covers) {
+            map.positionDisplay.mode = Enums.AutoPanModeNavigation
+            covers[name]()
+            tryVerify(() => app.isGuiding, patience, name)
+            compare([app.sheet.title, texts("direction")], [title, steps], name)
+            tryCompare(map.positionDisplay, "mode", Enums.AutoPanModeNavigation, patience, name)
+        }
+        click("close")
+        verify(!app.sheet)
+        note()
+        verify(!app.sheet)
     }
 
     function test_anOldPositionIsNoSilentPlace() {

@@ -351,7 +351,7 @@ Sheet {
         fill(original)
         keep()
         keepSaving()
-        app.sheet = null
+        app.closeSheet()
         goOn()
     }
 
@@ -705,7 +705,7 @@ Sheet {
             sureText: qsTr("Discard for good")
             onConfirmed: {
                 sheet.fill(sheet.original)
-                sheet.app.sheet = null
+                sheet.app.closeSheet()
             }
         },
         Item { Layout.fillWidth: true },

@@ -115,7 +115,7 @@ Card {
             flat: true
             symbol: "close"
             hint: qsTr("Close")
-            onClicked: sheet.app.sheet = null
+            onClicked: sheet.app.closeSheet()
         }
     }
 

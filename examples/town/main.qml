@@ -23,6 +23,9 @@ App {
     // The sheet that is open, if any.
     property Sheet sheet: null
     readonly property bool isObserving: sheet === observationSheet
+    // Whether the directions are in sight, and whether they are open, maybe behind another sheet.
+    readonly property bool isGuiding: sheet === placeSheet && placeSheet.isDestination
+    property bool isGuided: false
     // Whether what the search lists lies over a part of it. The rest would seem to belong to the list.
     readonly property bool isSheetCovered: !!sheet && !!search.focused && search.y + search.height > sheet.y &&
         search.x < sheet.x + sheet.width
@@ -30,7 +33,7 @@ App {
 
     Keys.onEscapePressed: {
         event.accepted = !!sheet
-        sheet = null
+        closeSheet()
     }
     Keys.onReleased: {
         if ([Qt.Key_Tab, Qt.Key_Backtab].includes(event.key)) {
@@ -39,7 +42,10 @@ App {
         }
         taps.last = Qt.point(-99, -99) // as no tap behind a key is the second of a double one
     }
+    onIsGuidingChanged: if (isGuiding) isGuided = true
     onSheetChanged: {
+        if (!sheet)
+            isGuided = false
         takeFocus()
         taps.isNew = true
         Qt.callLater(map.keepInView)
@@ -48,6 +54,25 @@ App {
     function takeFocus() {
         const focused = sheet && hasKeyboard && sheet.field || sheet || map
         focused.forceActiveFocus()
+    }
+
+    function showDirections() {
+        const isOpen = sheet === placeSheet
+        if (!placeSheet.isDestination)
+            placeSheet.show(router.destinationName, router.destination)
+        sheet = placeSheet
+        if (isOpen) // but with another place until now
+            sheetChanged()
+    }
+
+    // The directions come back when a sheet that has covered them is closed.
+    function closeSheet() {
+        if (isGuided && !isGuiding && router.destination) {
+            showDirections()
+            map.goOn()
+        } else {
+            sheet = null
+        }
     }
 
     // The app's own folder may be read-only, so the observations go into a copy of the town.
@@ -79,7 +104,7 @@ App {
             placeSheet.show(place.toDecimalDegrees(5), place)
             sheet = placeSheet
         } else
-            sheet = null
+            closeSheet()
     }
 
     // An observation belongs where one stands, unless it is said to be elsewhere.
@@ -147,7 +172,7 @@ App {
         settings: app.settings
         database: app.folder.filePath("data/town_network.geodatabase")
         onFound: map.showRoute(route, isAnew)
-        onIsLeftChanged: if (isLeft && !(placeSheet.visible && placeSheet.isDestination)) notice.show(qsTr("You are off the route"))
+        onIsLeftChanged: if (isLeft && !app.isGuiding) notice.show(qsTr("You are off the route"))
         onHasArrivedChanged: if (hasArrived) notice.show(placeSheet.arrival)
         onFailed: notice.show(qsTr("No way there was found"))
     }
@@ -171,7 +196,7 @@ App {
         subject: app.sheet && app.sheet.place || null
         isStill: app.isObserving || app.sheet === featureSheet && featureSheet.isObservation
         isRouteShown: !!router.route
-        fitsRoute: isRouteShown && app.sheet === placeSheet && placeSheet.isDestination
+        fitsRoute: isRouteShown && app.isGuiding
 
         property bool isHeld: false // whether the finger, or the mouse, has rested on the map before the click
 
@@ -261,14 +286,11 @@ App {
             }
             IconButton {
                 objectName: "directions"
-                visible: !!router.destination && !(app.sheet === placeSheet && placeSheet.isDestination)
+                visible: !!router.destination && !app.isGuiding
                 symbol: "right"
                 hint: isMarked ? qsTr("You are off the route") : qsTr("Directions")
                 isMarked: router.isLeft && map.hasPosition
-                onClicked: {
-                    placeSheet.show(router.destinationName, router.destination)
-                    app.sheet = placeSheet
-                }
+                onClicked: app.showDirections()
             }
             IconButton { // on a phone, where a sheet leaves no room for the large one
                 objectName: "observe"
@@ -354,7 +376,7 @@ App {
                 app.showFeature(map.teamLayer, id)
         }
         onDeleted: {
-            app.sheet = null
+            app.closeSheet()
             if (featureLayer === map.teamLayer)
                 team.noteDeletion(feature.uniqueId, title)
             notice.show(qsTr("Deleted"))
