@@ -40,7 +40,8 @@ Sheet {
           (form.hasTeamDraft() ? " " + qsTr("Changes that you have begun stay, with their notes, until you discard them.") : "")
 
     Note {
-        text: !sheet.hasCopy ? qsTr("Take the town's part of a feature service with you. Your own observations stay on this device.")
+        text: !sheet.hasCopy ? qsTr("To share observations with colleagues, ask your office for the address of the team's feature service.") + "\n" +
+                                qsTr("Your own stay on this device until you open one and tap “Give to the team”.")
             : sheet.team.hasEdits ? qsTr("Some of your edits have not been sent yet.")
             : qsTr("There is nothing to send.")
     }

@@ -114,7 +114,8 @@
     <message><source>Show</source><translation>عرض</translation></message>
     <message><source>Discard</source><translation>تجاهل</translation></message>
     <message><source>Team</source><translation>الفريق</translation></message>
-    <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>خذ معك جزء المدينة من خدمة معالم. تبقى ملاحظاتك الخاصة على هذا الجهاز.</translation></message>
+    <message><source>To share observations with colleagues, ask your office for the address of the team's feature service.</source><translation>لمشاركة الملاحظات مع زملائك، اسأل مكتبك عن عنوان خدمة المعالم الخاصة بالفريق.</translation></message>
+    <message><source>Your own stay on this device until you open one and tap “Give to the team”.</source><translation>تبقى ملاحظاتك الخاصة على هذا الجهاز حتى تفتح إحداها وتنقر على «تسليم للفريق».</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>لم تُرسَل بعض تعديلاتك بعد.</translation></message>
     <message><source>Sync</source><translation>مزامنة</translation></message>
     <message><source>Download</source><translation>تنزيل</translation></message>

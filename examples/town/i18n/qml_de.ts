@@ -114,7 +114,8 @@
     <message><source>Show</source><translation>Zeigen</translation></message>
     <message><source>Discard</source><translation>Verwerfen</translation></message>
     <message><source>Team</source><translation>Team</translation></message>
-    <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>Nehmen Sie den Teil eines Feature-Dienstes mit, der in der Stadt liegt. Ihre eigenen Beobachtungen bleiben auf diesem Gerät.</translation></message>
+    <message><source>To share observations with colleagues, ask your office for the address of the team's feature service.</source><translation>Um Beobachtungen mit Kollegen zu teilen, fragen Sie Ihre Zentrale nach der Adresse des Feature-Dienstes, den Ihr Team nutzt.</translation></message>
+    <message><source>Your own stay on this device until you open one and tap “Give to the team”.</source><translation>Ihre eigenen bleiben auf diesem Gerät, bis Sie eine öffnen und auf „Dem Team geben“ tippen.</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>Einige Ihrer Änderungen wurden noch nicht gesendet.</translation></message>
     <message><source>Sync</source><translation>Abgleichen</translation></message>
     <message><source>Download</source><translation>Herunterladen</translation></message>

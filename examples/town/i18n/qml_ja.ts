@@ -114,7 +114,8 @@
     <message><source>Show</source><translation>表示</translation></message>
     <message><source>Discard</source><translation>破棄</translation></message>
     <message><source>Team</source><translation>チーム</translation></message>
-    <message><source>Take the town's part of a feature service with you. Your own observations stay on this device.</source><translation>フィーチャ サービスのうち、この町の部分を持ち出せます。自分の観察記録はこの端末に残ります。</translation></message>
+    <message><source>To share observations with colleagues, ask your office for the address of the team's feature service.</source><translation>同僚と観察記録を共有するには、チームのフィーチャ サービスのアドレスを職場に問い合わせてください。</translation></message>
+    <message><source>Your own stay on this device until you open one and tap “Give to the team”.</source><translation>自分の観察記録は、開いて「チームに渡す」をタップするまでこの端末に残ります。</translation></message>
     <message><source>Some of your edits have not been sent yet.</source><translation>まだ送信されていない編集があります。</translation></message>
     <message><source>Sync</source><translation>同期</translation></message>
     <message><source>Download</source><translation>ダウンロード</translation></message>
