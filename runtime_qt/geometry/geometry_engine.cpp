@@ -6,6 +6,7 @@
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/projection_transformation.h"
+#include "core/geometry/references/same_coordinates.h"
 #include "runtime_qt/core/error_message.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/engine_frame.h"
@@ -147,7 +148,8 @@ bool GeometryEngine::isSameSystem(const SpatialReference& first, const SpatialRe
     const auto& other = *second.core();
     const bool have_heights =
         one.has_vertical_coordinate_system() && other.has_vertical_coordinate_system();
-    return one.equal_horizontal(other) && (!have_heights || one.equal_vertical(other));
+    return Core_geometry::have_same_coordinates(one, other) &&
+           (!have_heights || one.equal_vertical(other));
 }
 
 Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReference& target) {

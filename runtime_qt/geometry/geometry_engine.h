@@ -37,7 +37,7 @@ public:
     // Whether the first geometry has a spatial reference and no other is in a different system.
     static bool checkSpatialReference(const QList<Geometry>& geometries, const QString& operation);
     // Whether coordinates of one are coordinates of the other: a table's may differ from an app's
-    // in the precision of storing, or by a vertical system that the other doesn't name.
+    // in names, in the precision of storing, or by a vertical system that the other doesn't name.
     static bool isSameSystem(const SpatialReference& first, const SpatialReference& second);
 
     // --- Projection

@@ -3,6 +3,7 @@
 #include "core/common/ascii.h"
 #include "core/common/json_parser.h"
 #include "core/geometry/model/geometry.h"
+#include "core/geometry/references/same_coordinates.h"
 #include "core/geometry/references/spatial_reference.h"
 
 #include <atomic>
@@ -63,7 +64,7 @@ bool are_spatial_references_equivalent(const Spatial_reference_ptr& a,
                                        const Spatial_reference_ptr& b) {
     if (!a || !b)
         return false;
-    if (a == b || a->equals(*b))
+    if (a == b || Geometry::have_same_coordinates(*a, *b))
         return true;
     const int id_a = a->get_ID();
     const int id_b = b->get_ID();

@@ -1,6 +1,7 @@
 #include "core/geometry/model/polyline.h"
 #include "core/geometry/projecting/projection_utils.h"
 #include "core/geometry/references/exchanged_text.h"
+#include "core/geometry/references/same_coordinates.h"
 #include "core/geometry/references/spatial_reference_impl.h"
 #include "core/geometry/references/tests/support.h"
 
@@ -30,6 +31,25 @@ TEST(Spatial_references, one_system_is_equal_under_all_its_names) {
 
     const pe_object_ptr copy(latest->get_pe_coordsys_copy());
     EXPECT_TRUE(Spatial_reference::create(copy.get(), nullptr)->equals(*latest));
+}
+
+TEST(Spatial_references, have_the_same_coordinates_whatever_their_names) {
+    const auto other_programs = Spatial_reference::create(
+        R"(PROJCS["ETRS-TM35FIN",GEOGCS["ETRS89",DATUM["European_Terrestrial_Reference_System_1989",)"
+        R"(SPHEROID["GRS 1980",6378137,298.257222101]],PRIMEM["Greenwich",0],)"
+        R"(UNIT["degree",0.0174532925199433]],PROJECTION["Transverse_Mercator"],)"
+        R"(PARAMETER["latitude_of_origin",0],PARAMETER["central_meridian",27],)"
+        R"(PARAMETER["scale_factor",0.9996],PARAMETER["false_easting",500000],)"
+        R"(PARAMETER["false_northing",0],UNIT["metre",1]])");
+    for (const auto& same : {sr(5048), sr(25835), other_programs}) {
+        EXPECT_TRUE(have_same_coordinates(*sr(3067), *same)) << same->get_text();
+        EXPECT_FALSE(sr(3067)->equals(*same));
+    }
+    // The datum of WGS 84, the zone beside it, a false easting with the zone's number, and degrees.
+    for (const int other : {32635, 25834, 3879, 4258})
+        EXPECT_FALSE(have_same_coordinates(*sr(3067), *sr(other))) << other;
+    EXPECT_FALSE(have_same_coordinates(*sr(4258), *sr(4326)));
+    EXPECT_FALSE(have_same_coordinates(*sr(5513), *sr(5514))); // southing and westing
 }
 
 // Their codes lie outside the engine's ranges.
