@@ -75,7 +75,7 @@ public:
 
     // Starts over without layers, and with all settings at their defaults.
     Q_INVOKABLE void reset();
-    // Draws anew, and asks at once for what could not be had for want of the network.
+    // Reads tables and draws anew, and asks at once for what was missing for want of the network.
     Q_INVOKABLE void refresh() { m_map->refresh(); }
 
     // Always "Map".

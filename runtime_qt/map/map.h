@@ -39,7 +39,7 @@ public:
     int width() const;
     int height() const;
 
-    // Asks for a frame, and again for what could not be had for want of the network.
+    // Reads tables and draws anew, and asks for what could not be had for want of the network.
     void refresh();
 
     // Layers, the bottom one first. They stay the caller's. False for a null layer, for one that

@@ -135,10 +135,11 @@ bool Label_engine::reload_class_(Data_source_data& source, const Label_class& la
     ++query_number_;
     const bool added =
         is_shown_(label_class) && query_(source, label_class, {}, !source.has_changed);
-    const bool removed =
-        !cancel_requested_ && store_.remove_labels_if([&](const Label_family& family) {
-            return &family.label_class == &label_class && family.last_query != query_number_;
-        });
+    const bool met_all =
+        !cancel_requested_ && !(is_shown_(label_class) && source.source->was_cut_short());
+    const bool removed = met_all && store_.remove_labels_if([&](const Label_family& family) {
+        return &family.label_class == &label_class && family.last_query != query_number_;
+    });
     return added || removed;
 }
 
@@ -233,6 +234,8 @@ bool Label_engine::update_features_(int data_source_id) {
             changed |= query_(source, *label_class, ids, false);
         if (stop_requested_)
             break;
+        if (source.source && is_shown_(*label_class) && source.source->was_cut_short())
+            continue;
         for (const Feature_id& id : ids) {
             const Label_family* const family = store_.find_label_family(id, *label_class);
             if (family && family->last_query != query_number_)

@@ -45,6 +45,10 @@ public:
     // The engine calls this after each query, finished or not, and on the thread that started it.
     virtual void end_query() {}
 
+    // Whether the last query has ended before its last feature, since its data cannot be read just
+    // now. Then features that it has not delivered keep their labels.
+    virtual bool was_cut_short() const { return false; }
+
     // The engine sets it once, when the source is registered.
     int get_data_source_id() const { return data_source_id_; }
     void set_data_source_id(int id) { data_source_id_ = id; }
@@ -67,6 +71,7 @@ public:
                    const std::shared_ptr<Feature_recognizer>& recognizer) override;
     bool get_next_feature(Feature_data_2D_& feature) override;
     void end_query() override { source_->end_query(); }
+    bool was_cut_short() const override { return source_->was_cut_short(); }
 
 private:
     std::shared_ptr<Label_data_source<three_dimensions>> source_;

@@ -167,8 +167,15 @@ void Canvas_drawable::draw(const HAL::Device_ptr& device, const Render_propertie
 }
 
 bool Canvas_drawable::processing_() {
-    return is_drawing_() || dirty_ || is_fading_() ||
+    return is_drawing_() || dirty_ || is_fading_() || awaits_data_() ||
            std::ranges::any_of(states_, &Layer_state::redraw_pending);
+}
+
+bool Canvas_drawable::awaits_data_() const {
+    for (std::size_t i = 0; i < layers_.size(); ++i)
+        if (states_[i].is_drawn && layers_[i]->awaits_data_())
+            return true;
+    return false;
 }
 
 bool Canvas_drawable::is_drawing_() {
@@ -679,14 +686,19 @@ void Canvas_drawable::publish_(const Pass& pass, int blocking_slices) {
     const std::lock_guard lock(publish_mutex_);
     if (pass.is_over())
         return;
+    if (pass.lacks_data) {
+        set_awaited_(false);
+        if (pass.is_for_later || (!pass.merge_into_image && !image_extent_().is_empty()))
+            return;
+    }
     if (pass.is_for_later) {
         keep_wider_image_(*image, pass.extent, pass.units_per_pixel,
                           pass.symbol_scale * pass.detail, pass.stop_token());
         const std::lock_guard pass_lock(pass_mutex_);
         seconds_ahead_ = since_begin_ahead_.elapsed();
     } else if (pass.merge_into_image)
-        merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes, blocking_slices,
-                     pass.symbol_scale * pass.detail);
+        merge_image_(*image, pass.extent, pass.units_per_pixel, pass.envelopes,
+                     blocking_slices + pass.lacks_data, pass.symbol_scale * pass.detail);
     else
         set_image(*image, pass.extent, pass.units_per_pixel);
 }

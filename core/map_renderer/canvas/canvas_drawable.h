@@ -73,6 +73,7 @@ private:
     void prepare_(const Display_properties_ptr& display);
     bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool is_put_off);
     bool is_drawing_();
+    bool awaits_data_() const;
     void draw_ahead_(const Display_properties_ptr& display, double idle_seconds);
     bool is_drawing_beyond_(double resolution);
     Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;

@@ -104,6 +104,7 @@ public:
 
     // With every pulse; never block.
     virtual bool is_drawable_() const { return true; }
+    virtual bool awaits_data_() const { return false; }
     virtual void request_data_(const Display_properties_ptr&) {}
 
     // These run on task threads, several at a time, with the binding locked. They post the items

@@ -70,6 +70,9 @@ public:
     std::vector<Piece> pieces;
 
     std::shared_ptr<Image_sandwich> sandwich;
+    // Set by a layer whose data cannot be read just now. It has the map draw anew once they can.
+    std::atomic<bool> lacks_data = false;
+
     bool merge_into_image = false; // else the result replaces the image that shows
     bool is_for_later = false;     // and waits for a wider view
 

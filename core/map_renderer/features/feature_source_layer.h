@@ -127,8 +127,13 @@ public:
     // pulse.
     void restart_drawing();
 
+    // Has the map read all rows again, for what it draws and for labels. The layer does that by
+    // itself when its file can be read again, or when another program has changed it.
+    void read_anew();
+
     Geometry::Envelope_2D get_fringe() const override;
     bool is_drawable_() const override;
+    bool awaits_data_() const override { return awaits_file_; }
     void request_data_(const Display_properties_ptr& display) override;
 
     using Canvas_layer::load_items_for_display_;
@@ -214,6 +219,9 @@ private:
     std::vector<std::int64_t> hit_test_(const Hit_test_request_details& request,
                                         const Display_properties_ptr& display) override;
 
+    void watch_file_();
+    void look_at_file_();
+
     Geometry::Envelope_2D get_current_extent_(const Display_properties& display) const;
     void request_rows_(const Geometry::Envelope_2D& extent, double scale, double world_width);
 
@@ -230,6 +238,12 @@ private:
     std::shared_ptr<Request_data_callback> request_callback_;
     bool request_pending_ = false;
     std::chrono::steady_clock::time_point pending_since_;
+
+    // Another program has locked the file, and something that shows could not be read.
+    std::atomic<bool> awaits_file_ = false;
+    std::atomic<bool> is_looking_at_file_ = false; // on a task, which alone uses the next one
+    std::optional<std::int64_t> seen_version_;
+    std::chrono::steady_clock::time_point next_look_; // on the pulse
 
     // So that a query which fails in every pass is reported once.
     std::atomic<bool> failure_reported_ = false;

@@ -1,6 +1,8 @@
 // How a Feature_source_layer asks for rows, draws them and finds them on the screen.
 
 #include "core/common/background_task.h"
+#include "core/common/sqlite_exceptions.h"
+#include "core/geodatabase/database/database.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
 #include "core/map_renderer/canvas/pick_helper.h"
 #include "core/map_renderer/canvas/render_properties.h"
@@ -8,6 +10,7 @@
 #include "core/map_renderer/view/north.h"
 #include "core/map_renderer/view/shown_geometry.h"
 #include "core/map_renderer/view/view_math.h"
+#include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -60,6 +63,21 @@ void search_rows_within(Geodatabase::Query_filter& filter,
     filter.set_search_envelopes(std::move(envelopes));
 }
 
+// Another number than before if others have changed the file: programs, or databases of this
+// process. Nothing while it is locked, or is being edited here, and if it cannot be read at all,
+// which drawing reports.
+std::optional<std::int64_t> version_of_file(Shared_database& database) {
+    const std::optional<Shared_database::Access> access = database.try_lock();
+    if (!access)
+        return std::nullopt;
+    const Sqlite_rs::Lock_patience none(std::chrono::milliseconds(0));
+    try {
+        return (*access)->get_connection_().get_change_stamp().data_version;
+    } catch (const Common::Sqlite_exception&) {
+        return std::nullopt;
+    }
+}
+
 // What an attribute turns shows a direction on the ground.
 bool turns_with_map(const Renderer* renderer) {
     return renderer && !renderer->rotation_expression().empty();
@@ -100,14 +118,47 @@ void Feature_source_layer::restart_drawing() {
     set_dirty();
 }
 
+void Feature_source_layer::read_anew() {
+    on_label_source_change_(Source_change_type::contents);
+    set_dirty();
+}
+
+void Feature_source_layer::watch_file_() {
+    constexpr std::chrono::seconds pause(1);
+
+    const auto now = std::chrono::steady_clock::now();
+    if (now < next_look_ || !effective_visible() || is_looking_at_file_.exchange(true))
+        return;
+    next_look_ = now + pause;
+    Common::run_in_background("Feature_source_layer::look_at_file_", [self = shared_self_()] {
+        self->look_at_file_();
+        self->is_looking_at_file_ = false;
+    });
+}
+
+void Feature_source_layer::look_at_file_() {
+    const auto database = content_().cache->get_shared_database().lock();
+    const auto version = database ? version_of_file(*database) : std::nullopt;
+    if (!version)
+        return;
+    const bool has_changed = seen_version_ && seen_version_ != version;
+    seen_version_ = version;
+    if (awaits_file_.exchange(false) || has_changed)
+        read_anew();
+}
+
 // Layers share a pass, which an exception would cancel for all of them.
 void Feature_source_layer::load_items_for_display_(
     Item::Queue& queue, const Pass_ptr& pass, const std::vector<Geometry::Envelope_2D>& envelopes) {
     const std::stop_callback on_restart(drawing_token_(), [&] { pass->cancel(); });
+    const Sqlite_rs::Lock_patience patience(Sqlite_rs::brief_patience);
     try {
         if (const Content content = content_(); content.can_draw())
             post_rows_(content, queue, *pass, envelopes);
         follow_symbol_sizes_(); // drawing sets the pictures that are at hand
+    } catch (const Common::Sqlite_busy_exception&) {
+        pass->lacks_data = true;
+        awaits_file_ = true;
     } catch (const Common::Exception&) {
         if (!pass->canceled() && !failure_reported_.exchange(true))
             Common::report_current_exception(("Feature layer \"" + name() + '"').c_str());
@@ -156,6 +207,7 @@ std::vector<std::int64_t> Feature_source_layer::hit_test_(const Hit_test_request
     const Content content = content_();
     if (!content.can_draw())
         return {};
+    const Sqlite_rs::Lock_patience patience(Sqlite_rs::brief_patience);
     const double ratio = reference_scale_factor(display->scale());
     Pick_helper pick(ht_geometry_to_sk_path_(*request.pick_geometry()), display, ratio, antialias(),
                      turns_with_map(content.renderer.get())
@@ -214,6 +266,7 @@ Feature_source_layer::get_current_extent_(const Display_properties& display) con
 
 void Feature_source_layer::request_data_(const Display_properties_ptr& display) {
     let_labels_follow_time_(display->time_extent());
+    watch_file_();
     const std::lock_guard lock(request_mutex_);
     const double scale = display->scale();
     if (!request_callback_ || !effective_visible() || !is_in_scale_range(scale))

@@ -1,6 +1,7 @@
 // How the rows of a feature layer reach the label engine.
 
 #include "core/common/background_task.h"
+#include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
 #include "core/labeling/engine/label_engine.h"
@@ -8,6 +9,7 @@
 #include "core/map_renderer/labels/label_features.h"
 #include "core/map_renderer/renderers/row_attributes.h"
 #include "core/map_renderer/view/shown_geometry.h"
+#include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -122,6 +124,7 @@ public:
                    const std::vector<Labeling::Feature_id>& ids,
                    const std::shared_ptr<Labeling::Feature_recognizer>& recognizer) override {
         end_query();
+        was_cut_short_ = false;
         const auto layer = layer_.lock();
         if (!layer || layer->spatial_reference_status() == Spatial_reference_status::unsupported)
             return;
@@ -160,6 +163,8 @@ public:
         clearances_.clear();
     }
 
+    bool was_cut_short() const override { return was_cut_short_; }
+
 private:
     // A class has the layer's visibility and scale range; a query for symbols has none.
     bool shows_symbols_at_points_(const Feature_source_layer& layer,
@@ -183,8 +188,14 @@ private:
     void use_cursor_(const Use& use) {
         constexpr std::int64_t most_steps_to_a_row = 50'000'000; // enough to pass millions of rows
         const Sqlite_rs::Work_limit limit(most_steps_to_a_row);
+        const Sqlite_rs::Lock_patience patience(Sqlite_rs::brief_patience);
         try {
             use();
+        } catch (const Common::Sqlite_busy_exception&) {
+            rows_.reset();
+            was_cut_short_ = true;
+            if (const auto layer = layer_.lock())
+                layer->awaits_file_ = true;
         } catch (const std::exception&) {
             report_failure_();
             rows_.reset();
@@ -274,6 +285,7 @@ private:
     Row_set wanted_; // empty for all
     std::unordered_map<Symbol_ptr, Label_clearance> clearances_;
     std::optional<Source_cursor> rows_;
+    bool was_cut_short_ = false; // by another program's lock
 };
 
 int Feature_source_layer::register_label_data_source_(const Label_engine_ptr& engine) {

@@ -87,6 +87,9 @@ public:
     // Whether the last thing put in was complete, and has faded in.
     bool is_complete() const;
 
+    // Whether a layer was missing in what was put in last.
+    bool is_partial() const { return level_ > 0 && !is_empty(); }
+
     // Whether chunks will fade in from the next frame on, unless these are skipped.
     bool has_fades_ahead() const;
     void skip_fades_ahead();

@@ -119,7 +119,10 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
     const auto map = drawable_map_();
     const std::lock_guard lock(image_mutex_);
     const bool rescaled = current_ && !are_nearly_equal(current_->resolution(), resolution);
-    if (rescaled && !current_->is_empty()) {
+    if (rescaled && previous_ && current_->is_partial()) {
+        current_->dispose_chunks(map.get()); // the older one has all layers
+        current_.reset();
+    } else if (rescaled && !current_->is_empty()) {
         // It may be all that fills the window, if the map zooms out before it has shown the
         // current.
         for (const auto& image : keep_former_image_(std::move(previous_)))

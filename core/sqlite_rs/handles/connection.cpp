@@ -4,6 +4,7 @@
 #include "core/common/stream.h"
 #include "core/sqlite_files/safe_files.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
+#include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/names.h"
 #include "core/sqlite_rs/handles/slow_functions.h"
@@ -73,9 +74,10 @@ int wait_for_lock(void* connection, int former_calls) {
     thread_local std::chrono::steady_clock::time_point since;
     const Connection& waiting = *static_cast<const Connection*>(connection);
     const auto now = std::chrono::steady_clock::now();
-    if (former_calls == 0 || Long_change::is_in_way(waiting.file()))
+    const bool is_for_long_change = Long_change::is_in_way(waiting.file());
+    if (former_calls == 0 || is_for_long_change)
         since = now;
-    if (now - since >= waiting.busy_timeout())
+    if (!Lock_patience::lasts(waiting, now - since, is_for_long_change))
         return 0;
     std::this_thread::sleep_for(std::chrono::milliseconds(std::min(former_calls + 1, 10)));
     return 1;

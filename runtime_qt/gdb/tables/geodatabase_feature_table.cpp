@@ -6,6 +6,7 @@
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/attachment_store.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/gdb/tables/patient_reading.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/symbols/renderers/renderer.h"
 
@@ -147,7 +148,7 @@ Symbol GeodatabaseFeatureTable::symbol(const Feature* feature) const {
 
 void GeodatabaseFeatureTable::queryAttachmentInfos(qint64 featureId) {
     answerAttachmentInfos(
-        on_pool(&Attachment_store::query_existing_attachment_infos, dataSource(), featureId),
+        once_unlocked(&Attachment_store::query_existing_attachment_infos, dataSource(), featureId),
         featureId);
 }
 
@@ -167,8 +168,8 @@ void GeodatabaseFeatureTable::answerAttachmentInfos(Job<QList<AttachmentInfo>> j
 }
 
 void GeodatabaseFeatureTable::retrieveAttachment(qint64 featureId, qint64 attachmentId) {
-    answerAttachment(on_pool(&Attachment_store::retrieve_existing_attachment, dataSource(),
-                             featureId, attachmentId),
+    answerAttachment(once_unlocked(&Attachment_store::retrieve_existing_attachment, dataSource(),
+                                   featureId, attachmentId),
                      featureId, attachmentId);
 }
 

@@ -6,6 +6,7 @@
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/gdb/tables/patient_reading.h"
 #include "runtime_qt/tasks/query/related_records.h"
 
 #include <QMetaMethod>
@@ -26,7 +27,7 @@ auto until_closed(const std::stop_token& stop, const auto& read) {
     try {
         const Vorl_runtimecore::Sqlite_rs::Work_limit limit(stop);
         return read();
-    } catch (const Vorl_runtimecore::Common::Sqlite_interrupt_exception&) {
+    } catch (const Vorl_runtimecore::Common::Sqlite_exception&) {
         if (!stop.stop_requested())
             throw;
         throw Job_failure("The geodatabase was closed before the query had ended.");
@@ -131,8 +132,9 @@ void GeodatabaseFeatureTable::failIds(const ServiceError& error) {
 }
 
 void GeodatabaseFeatureTable::queryIds(const Query& query) {
-    jobs_.start(on_pool(&find_ids, dataSource(),
-                        Geodatabase_table_util::for_the_pool(query, *info_), queries_.get_token()),
+    jobs_.start(once_unlocked(&find_ids, dataSource(),
+                              Geodatabase_table_util::for_the_pool(query, *info_),
+                              queries_.get_token()),
                 &FeatureTable::queryIdsComplete, &GeodatabaseFeatureTable::failIds);
 }
 
@@ -165,7 +167,8 @@ void GeodatabaseFeatureTable::queryFeatures(const Query& query) {
 Job<std::unique_ptr<FeatureResult>> GeodatabaseFeatureTable::findFeatures(Query query) {
     const Data_source_ptr source = initialized(dataSource());
     if (!query.outStatistics().isEmpty()) {
-        const auto found = co_await on_pool(&find_aggregates, source, query, queries_.get_token());
+        const auto found =
+            co_await once_unlocked(&find_aggregates, source, query, queries_.get_token());
         QList<Field> columns;
         for (const auto& [name, type] : found.columns)
             columns.append(Field(name, {}, Geodatabase_table_util::type_to_string(type), nullptr));
@@ -176,10 +179,12 @@ Job<std::unique_ptr<FeatureResult>> GeodatabaseFeatureTable::findFeatures(Query 
     const QList<Field> wanted = filterFields(query.outFields());
     Table_iterator* iterator = nullptr;
     if (asks_for_distinct_rows(query)) {
-        auto rows = co_await on_pool(&find_distinct_rows, reader_, query, queries_.get_token());
+        auto rows =
+            co_await once_unlocked(&find_distinct_rows, reader_, query, queries_.get_token());
         iterator = Table_iterator::overRows(this, std::move(rows));
     } else {
-        const QList<qint64> ids = co_await on_pool(&find_ids, source, query, queries_.get_token());
+        const QList<qint64> ids =
+            co_await once_unlocked(&find_ids, source, query, queries_.get_token());
         iterator = Table_iterator::overFoundIds(this, ids, wanted);
     }
     co_return resultOver(iterator, wanted, query.outSpatialReference());
@@ -239,9 +244,10 @@ GeodatabaseFeatureTable::findRelated(QueryRelatedRecordsParameters parameters) {
         throw Job_failure("Relationship ID does not exist.");
     if (!wanted.relatedTable()) // it was not taken offline
         co_return Related_ids();
-    co_return co_await on_pool(&find_related_ids, dataSource(), wanted.relatedTable()->dataSource(),
-                               wanted.relationshipId(), parameters.objectIds(),
-                               parameters.definitionExpression(), queries_.get_token());
+    co_return co_await once_unlocked(&find_related_ids, dataSource(),
+                                     wanted.relatedTable()->dataSource(), wanted.relationshipId(),
+                                     parameters.objectIds(), parameters.definitionExpression(),
+                                     queries_.get_token());
 }
 
 Table_iterator* GeodatabaseFeatureTable::addedFeatures() const {

@@ -8,6 +8,7 @@
 #include "runtime_qt/gdb/service/request_data_callback_handler.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
+#include "runtime_qt/gdb/tables/patient_reading.h"
 #include "runtime_qt/layers/features/map_reference.h"
 #include "runtime_qt/layers/graphics/symbol_misfit.h"
 #include "runtime_qt/map/core_callbacks.h"
@@ -103,6 +104,8 @@ bool Feature_layer_impl::is_service_silent() const {
 void Feature_layer_impl::retry_now() {
     if (GeodatabaseFeatureServiceTable* const table = service_table_())
         table->retry().askNow();
+    else if (const Core_ptr layer = ready_core_())
+        layer->read_anew();
 }
 
 Feature_layer_impl::Core_ptr Feature_layer_impl::core() const {
@@ -315,7 +318,7 @@ void Feature_layer_impl::run_selection_query_() {
     const Query query =
         table ? Geodatabase_table_util::for_the_pool(next.query, *table->layerInfo()) : next.query;
     jobs_.start(
-        on_pool(select_matching_rows, layer, query, next.method),
+        once_unlocked(select_matching_rows, layer, query, next.method),
         [this] {
             finish_selection_query_();
             emit selected_features_changed(); // the answer, also where the selection stays

@@ -76,7 +76,7 @@ struct Row_source final : Label_data_source<two_dimensions> {
             for (const Point_2D point : row->second.second_part)
                 box.merge(point);
             if ((ids.empty() || std::ranges::count(ids, id)) &&
-                box.is_intersecting(static_cast<const Box_view&>(extent).box) &&
+                box.is_intersecting(static_cast<const Box_view&>(extent).box) && !is_locked &&
                 !recognizer->is_feature_known(id))
                 found.push_back(id);
         }
@@ -100,7 +100,9 @@ struct Row_source final : Label_data_source<two_dimensions> {
     }
 
     void end_query() override { is_open = false; }
+    bool was_cut_short() const override { return is_locked; }
 
+    bool is_locked = false;
     std::map<std::int64_t, Row> rows;
     std::vector<Feature_id> found;
     bool is_open = false;
@@ -184,6 +186,19 @@ TEST_F(Label_engine_test, a_place_goes_by_priority_then_to_who_has_it_and_is_giv
     engine.schedule_remove_feature({-1, 1});
     engine.update_labels();
     EXPECT_THAT(layer.graphics, IsEmpty());
+}
+
+TEST_F(Label_engine_test, labels_stay_while_their_source_cannot_be_read) {
+    add_class(block_class(point_above_center));
+    source->rows = {{1, {"oak", {{0, 0}}}}, {2, {"elm", {{200, 0}}}}};
+    show(whole_view);
+    source->is_locked = true;
+    edit(2, "");
+    show(whole_view, 2);
+    EXPECT_THAT(shown(), ElementsAre("elm@200", "oak@0"));
+    source->is_locked = false;
+    engine.schedule_reload_extent(nullptr);
+    EXPECT_THAT(shown(), ElementsAre("oak@0"));
 }
 
 TEST_F(Label_engine_test, names_keep_off_symbols_that_have_no_label) {

@@ -325,6 +325,37 @@ TEST_F(Feature_source_layer_test, a_damaged_shape_hides_no_other_row_and_can_be_
     EXPECT_EQ(color_at(150), red_post);
 }
 
+TEST_F(Feature_source_layer_test, goes_with_another_program_that_locks_and_changes_its_file) {
+    add_post(50, "red");
+    ASSERT_TRUE(cache->merge_log() && cache->leave_log());
+    const std::string file = folder.file("shared.geodatabase");
+    std::filesystem::copy_file(folder.file("posts.geodatabase"), file);
+    Sqlite_rs::Connection other(file, Sqlite_rs::Connection::Access::read_write);
+    sqlite3_db_config(other.handle(), SQLITE_DBCONFIG_ENABLE_TRIGGER, 0, nullptr);
+    other.execute("begin immediate"); // which keeps the file from getting a log
+    const auto shared = Feature_cache::open(file, false);
+    const auto posts = Feature_source_layer::create(nullptr);
+    posts->initialize(shared->get_feature_sources()[0]);
+    map->remove_layer(0);
+    map->add_layer(layer); // in one picture with the other
+    map->add_layer(posts);
+    add_post(100, "green");
+    EXPECT_EQ(color_at(50), red_post);
+
+    other.execute("commit; begin exclusive");
+    layer->set_display_where("FID = 2");
+    map->set_units_per_pixel(0.5);
+    map.step_until([&] { return posts->awaits_data_() && map.pixel(100, 50) == green_post; });
+    EXPECT_EQ(map.pixel(0, 50), red_post); // as it was drawn before
+    EXPECT_TRUE(map->is_busy());
+    other.run("update \"" + source->get_table_name() + "\" set \"Order\" = 'green'");
+    other.execute("commit");
+    EXPECT_EQ(color_at(0), green_post);
+
+    other.run("update \"" + source->get_table_name() + "\" set \"Order\" = 'red'");
+    map.step_until([&] { return map.pixel(0, 50) == red_post; });
+}
+
 TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_remains) {
     const auto first = add_post(40, "red");
     const auto second = add_post(100, "green");
