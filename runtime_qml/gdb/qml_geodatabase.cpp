@@ -34,14 +34,24 @@ void QmlGeodatabase::setPath(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path, true);
     qCDebug(QML_GEODATABASE) << Q_FUNC_INFO << path << resolved;
     const bool isOpen = valid() && m_geodatabase->isCurrent() && resolved == rtPath();
-    if (isOpen || (resolved.isEmpty() && this->path().isEmpty()))
+    const bool isAwaited = isLocked() && resolved == rtPath();
+    if (isOpen || isAwaited || (resolved.isEmpty() && this->path().isEmpty()))
         return;
     if (isParentOf(m_geodatabase))
         emit m_geodatabase->stopQueries();
     if (m_geodatabase) // the app may copy its file right after this
         m_geodatabase->finishFile();
     m_path = resolved;
-    if (!open(resolved, useAdvancedSymbology()))
+    openAndTell(resolved);
+}
+
+void QmlGeodatabase::openUnlocked() {
+    if (!valid())
+        openAndTell(path());
+}
+
+void QmlGeodatabase::openAndTell(const QString& path) {
+    if (!open(path, useAdvancedSymbology()))
         return;
     emit validChanged();
     emit pathChanged();
@@ -52,6 +62,8 @@ void QmlGeodatabase::setPath(const QString& path) {
 bool QmlGeodatabase::open(const QString& path, bool useAdvancedSymbology) {
     const QPointer<Geodatabase> former = isParentOf(m_geodatabase) ? m_geodatabase.data() : nullptr;
     setGeodatabase(new Geodatabase(path, useAdvancedSymbology, this));
+    connect(m_geodatabase, &Geodatabase::unlocked, this, &QmlGeodatabase::openUnlocked,
+            Qt::QueuedConnection); // which deletes the sender
     const QPointer<QObject> alive(this);
     emit m_news.opened();
     if (alive && former && m_geodatabase)

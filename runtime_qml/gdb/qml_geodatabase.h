@@ -54,8 +54,10 @@ public:
 
     const OpenedFileNews& news() const { return m_news; }
 
-    // Whether the file is open. If it cannot be opened, the reason is in the log.
+    // Whether the file is open. If it cannot be opened, the reason is in the log. One that another
+    // program has locked for longer than two seconds is opened once that has ended.
     bool valid() const { return m_geodatabase && m_geodatabase->isValid(); }
+    bool isLocked() const { return m_geodatabase && m_geodatabase->isLocked(); }
     QString path() const { return rtPath().isEmpty() ? m_path : rtPath(); }
     void setPath(const QString& path);
     bool useAdvancedSymbology() const {
@@ -97,6 +99,8 @@ private:
     Value ofReplica(Value (VorlRuntimeQt::Geodatabase::*read)() const);
 
     void tellEdits();
+    void openUnlocked();
+    void openAndTell(const QString& path);
     bool open(const QString& path, bool useAdvancedSymbology);
 
     QString rtPath() const { return m_geodatabase ? m_geodatabase->path() : QString(); }

@@ -71,6 +71,21 @@ TestCase {
         trees = survey.geodatabaseFeatureTable("Trees")
     }
 
+    function test_opensAndReadsOnceAnotherProgramHasEnded() {
+        const path = TestGeodatabases.survey()
+        const file = make(geodatabaseComponent)
+        const table = make(tableComponent, {geodatabase: file, featureServiceLayerName: "Trees"})
+        TestGeodatabases.lock(path)
+        const start = Date.now()
+        file.path = path
+        verify(Date.now() - start < 20000)
+        verify(!file.valid)
+        wait(600)
+        verify(!file.valid)
+        TestGeodatabases.unlock()
+        tryVerify(() => file.valid && table.numberOfFeatures === "6")
+    }
+
     Component {
         id: rowsComponent
         Repeater { delegate: Item { readonly property var shown: () => modelData.toText() } }

@@ -1,9 +1,11 @@
 #include "runtime_qt/gdb/tables/geodatabase.h"
 
+#include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
@@ -15,6 +17,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QThread>
+#include <QTimer>
 
 namespace VorlRuntimeQt {
 
@@ -48,6 +51,18 @@ stamp_of(std::optional<std::pair<std::uint64_t, std::uint64_t>> identity,
     return identity;
 }
 
+// Without waiting.
+bool is_locked(const QString& path) {
+    const Vorl_runtimecore::Sqlite_rs::Lock_patience none(std::chrono::milliseconds(0));
+    try {
+        Database_cache::open_unlisted_database(path.toStdString());
+    } catch (const Vorl_runtimecore::Common::Sqlite_busy_exception&) {
+        return true;
+    } catch (const std::exception&) { // whoever opens it hears of that
+    }
+    return false;
+}
+
 } // namespace
 
 Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent)
@@ -66,8 +81,7 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
         Vorl_runtimecore::Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();
     path_ = path;
     const auto identity = Database_cache::identity_of(path.toStdString());
-    logging_failure("Cannot open " + path,
-                    [&] { cache_ = Core_cache::open(path.toStdString(), useAdvancedSymbology); });
+    logging_failure("Cannot open " + path, [this] { open(); });
     file_ = stamp_of(identity, cache_);
     if (cache_) {
         for (const auto& [table, problem] : cache_->get_unusable_tables())
@@ -82,6 +96,29 @@ Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path,
       file_(stamp_of(Database_cache::identity_of(path.toStdString()), cache)),
       cache_(std::move(cache)) {
     followEdits();
+}
+
+void Geodatabase::open() {
+    try {
+        cache_ = Core_cache::open(path_.toStdString(), useAdvancedSymbology_);
+    } catch (const Vorl_runtimecore::Common::Sqlite_busy_exception&) {
+        followLock();
+        throw;
+    }
+}
+
+void Geodatabase::followLock() {
+    constexpr std::chrono::milliseconds pause(500);
+
+    isLocked_ = true;
+    auto* const timer = new QTimer(this);
+    timer->callOnTimeout(this, [this, timer] {
+        if (is_locked(path_))
+            return;
+        timer->stop();
+        emit unlocked();
+    });
+    timer->start(pause);
 }
 
 void Geodatabase::followEdits() {

@@ -24,7 +24,8 @@ class Geodatabase : public Object {
 public:
     explicit Geodatabase(QObject* parent = nullptr) : Object(parent) {}
 
-    // If the file cannot be opened it is not valid, and the reason is logged.
+    // If the file cannot be opened it is not valid, and the reason is logged. It waits some seconds
+    // at most for another program, and then tells by `unlocked` when that has ended.
     explicit Geodatabase(const QString& path, QObject* parent = nullptr)
         : Geodatabase(path, false, parent) {}
     Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent = nullptr);
@@ -37,6 +38,8 @@ public:
     static QString tempFolder();
 
     bool isValid() const { return cache_ != nullptr; }
+    // Whether it is not valid for as long as another program uses the file.
+    bool isLocked() const { return isLocked_; }
     // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
@@ -84,13 +87,18 @@ signals:
     void fileAwaited();
     // It has been edited or synced. This comes a little later, and once for many edits.
     void edited();
+    // The file can be opened now, by another Geodatabase.
+    void unlocked();
 
 private:
+    void open();
+    void followLock();
     void followEdits();
 
     QString path_;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // its stamp
     bool useAdvancedSymbology_ = false;
+    bool isLocked_ = false;
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
     QList<GeodatabaseFeatureTable*> ended_;          // those of the file that was closed last
