@@ -107,7 +107,7 @@ bool Place_finder::can_place_at_position_(const Label_2D& label, Label_position 
         (is_polygon(position) &&
          !view_.lies_within_part(label, trial.render_position, trial.footprint) &&
          (!label.may_stick_out || trial.keeps_within || comes_close_to_other_land_(label, trial) ||
-          seems_to_name_other_land_(label, trial))))
+          strays_into_neighbours_(label, trial))))
         return false;
     const double share = trial.is_close || has_gone_there_(label, position) ? 0.5 : 1;
     add_margin_(label_class.get_num_label_buffer_pixels() * share, trial);

@@ -50,9 +50,9 @@ public:
     // place looks for another around its point or, if it is centred, above and below its place.
     std::optional<Label_position> find_position(const Label_2D& label, Trial& trial) const;
 
-    // The same for the name of an area that has no room there: beside it in the sea or, if it may
-    // cross borders, on the land around a small one.
-    bool find_place_beside_area(const Label_2D& label, bool crosses_borders, Trial& trial) const;
+    // The same for the name of an area that has no room there: beside it in the sea. That of a
+    // small one among others may reach over their coasts.
+    bool find_place_beside_area(const Label_2D& label, bool touches_land, Trial& trial) const;
 
     // The map's type limits that of the class.
     Deconfliction deconfliction_of(const Label_2D& label) const;
@@ -178,13 +178,15 @@ private:
     bool stands_near_its_area_(const Label_2D& label, const Trial& trial) const;
 
     // Whether the area is small, has others around it, and a symbol stands on it.
-    bool is_enclave_under_symbol_(const Label_2D& label) const;
+    bool is_hidden_among_others_(const Label_2D& label) const;
     bool comes_close_to_other_land_(const Label_2D& label, const Trial& trial) const;
     bool lies_on_other_land_(const Label_2D& label, Point_2D middle, Point_2D along,
                              Point_2D up) const;
 
-    // Whether more of the text lies on a larger area that has no name.
-    bool seems_to_name_other_land_(const Label_2D& label, const Trial& trial) const;
+    // Whether readers would take it for the name of a neighbour, as more of it lies there than on
+    // its own area. Those of other layers are none, nor is one that its own is a part of, like the
+    // town around a park.
+    bool strays_into_neighbours_(const Label_2D& label, const Trial& trial) const;
 
     // Whether an area has the same name close by, as the other piece of a lake may.
     bool stands_beside_namesake_(const Label_2D& label, const Footprint& footprint) const;

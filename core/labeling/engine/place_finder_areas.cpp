@@ -79,12 +79,12 @@ bool Place_finder::find_place_near_(const Label_2D& label, Label_position positi
             (find_within(0.75, 0.75) || find_within(0.5, 0.5) || find_within(0.25, 0.25)));
 }
 
-bool Place_finder::find_place_beside_area(const Label_2D& label, bool crosses_borders,
+bool Place_finder::find_place_beside_area(const Label_2D& label, bool touches_land,
                                           Trial& trial) const {
     const Points& ring = label.get_geometry();
     const Envelope_2D& text = label.family->text_box();
     if (!(text.get_width() > 0 && text.get_height() > 0) || !view_.is_wholly_in_view(ring) ||
-        (crosses_borders && !is_enclave_under_symbol_(label)))
+        (touches_land && !is_hidden_among_others_(label)))
         return false;
 
     const auto [along, up] = view_.sides_of_text(label);
@@ -107,7 +107,7 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, bool crosses_bo
             !stands_near_its_area_(label, trial))
             return false;
         const Point_2D way = on_map(edge);
-        return crosses_borders || !lies_on_other_land_(label, middle + way / 2, way, {});
+        return !lies_on_other_land_(label, middle + way / 2, way, {});
     };
     const auto fits_on_any = [&](std::span<const Point_2D> sides, double gap, double end = 0) {
         return std::ranges::any_of(sides, [&](Point_2D side) { return fits(gap, side, end); });
@@ -117,11 +117,11 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, bool crosses_bo
     const bool is_tiny = std::max(half.x, half.y) < 1.5 * half_text.y;
     trial.part = &ring;
     const bool is_found = std::ranges::any_of(std::array{2, 6, 10}, [&](double gap) { // pixels
-        trial.land_clearance = crosses_borders ? std::nullopt : std::optional(2);
+        trial.land_clearance = touches_land ? std::nullopt : std::optional(2);
         if (fits_on_any(sides, gap) || fits_on_any(sides, gap, 1) || fits_on_any(sides, gap, -1))
             return true;
         trial.land_clearance = 12; // or else readers would look there for what it names
-        return is_tiny && !crosses_borders && fits_on_any(corners, gap);
+        return is_tiny && !touches_land && fits_on_any(corners, gap);
     });
     trial.land_clearance.reset();
     return is_found;
@@ -138,7 +138,7 @@ bool Place_finder::stands_near_its_area_(const Label_2D& label, const Trial& tri
                 .empty();
 }
 
-bool Place_finder::is_enclave_under_symbol_(const Label_2D& label) const {
+bool Place_finder::is_hidden_among_others_(const Label_2D& label) const {
     constexpr double edge_of_symbol = 0.5;
     const Envelope_2D& text = label.family->text_box();
     const Envelope_2D area = view_.box_on_screen(label.get_geometry());
@@ -175,20 +175,31 @@ bool Place_finder::lies_on_other_land_(const Label_2D& label, Point_2D middle, P
                                   });
 }
 
-bool Place_finder::seems_to_name_other_land_(const Label_2D& label, const Trial& trial) const {
+bool Place_finder::strays_into_neighbours_(const Label_2D& label, const Trial& trial) const {
     const Feature_family& own = label.family->feature_family;
+    const Points& area = label.get_geometry();
     const auto [along, up] = view_.sides_of_text(label);
     const Point_2D middle = trial.footprint.envelope.get_center();
     const auto share_on = [&, along = along, up = up](const Points& ring) {
         return share_of_text_within(ring, view_.beside(ring, middle), along, up);
     };
-    const double own_share = share_on(label.get_geometry());
-    return lands_.any_around_text(
+    const auto surrounds_area = [&](const Feature_family& other, const Points& ring) {
+        const Point_2D place = view_.beside(ring, get_centroid(area, own.holes()));
+        return is_pnt_on_polygon(ring.points(), place) &&
+               std::ranges::none_of(other.holes(), [&](const Vertices& hole) {
+                   return is_pnt_on_polygon(hole, place);
+               });
+    };
+    constexpr double most_beside = 0.25; // of a text in the sea
+    double share_of_neighbours = 0;
+    lands_.any_around_text(
         own, middle, along, up, [&](const Feature_family& other, const Points& ring, Point_2D) {
-            return !other.is_named() &&
-                   view_.seen_area_of(ring) > view_.seen_area_of(label.get_geometry()) &&
-                   share_on(ring) > own_share;
+            if (other.id.data_source_id == own.id.data_source_id && !surrounds_area(other, ring))
+                share_of_neighbours += share_on(ring);
+            return false;
         });
+    const double own_share = share_on(area);
+    return std::min(share_of_neighbours, 1 - own_share) > std::max(own_share, most_beside);
 }
 
 bool Place_finder::stands_beside_namesake_(const Label_2D& label,

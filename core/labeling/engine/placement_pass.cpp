@@ -230,9 +230,9 @@ private:
         return fits;
     }
 
-    bool fits_beside_(Label_2D& label, const Stage& stage, bool crosses_borders) {
+    bool fits_beside_(Label_2D& label, const Stage& stage, bool touches_land) {
         precedence_.enter(stage);
-        const bool fits = finder_.find_place_beside_area(label, crosses_borders, trial_);
+        const bool fits = finder_.find_place_beside_area(label, touches_land, trial_);
         if (fits)
             place_there_(label, label.family->placement_position());
         return fits;

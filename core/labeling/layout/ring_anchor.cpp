@@ -436,8 +436,9 @@ bool keeps_text_out(const Points& ring, Point_2D place, Point_2D along, Point_2D
 }
 
 double share_of_text_within(const Points& ring, Point_2D place, Point_2D along, Point_2D up) {
+    constexpr std::array lines{-0.3, 0.0, 0.3}; // where the letters are, in heights from the middle
     double sum = 0;
-    for (const double height : tested_lines) {
+    for (const double height : lines) {
         std::vector<double> crossings;
         for_each_crossing(ring.points(), place + up * height, along, [&](double crossing) {
             crossings.push_back(std::clamp(crossing, -0.5, 0.5));
@@ -446,7 +447,7 @@ double share_of_text_within(const Points& ring, Point_2D place, Point_2D along, 
         for (std::size_t i = 1; i < crossings.size(); i += 2)
             sum += crossings[i] - crossings[i - 1];
     }
-    return sum / tested_lines.size();
+    return sum / lines.size();
 }
 
 bool is_pnt_on_polygon(std::span<const Point_2D> ring, Point_2D point) {

@@ -473,10 +473,11 @@ TEST_F(Label_engine_test, a_small_land_under_a_symbol_has_its_name_beside_that) 
                       {2, {"City", {{200, 0}}, true, {}, 10}},
                       {3, {"Fort", {{353, 100}}, true, {}, 10}}};
     show(whole_view);
-    EXPECT_EQ(shown().size(), 7u);
+    EXPECT_EQ(shown().size(), 6u);
+    EXPECT_FALSE(shown().contains("Enclave@200")) << "it would seem to name the land";
     for (const char* name : {"Port", "City", "Fort"})
         EXPECT_GT(offset_of(name).x, 0) << name << " keeps its place above on the right";
-    for (const char* name : {"Isle", "Enclave", "Cape"})
+    for (const char* name : {"Isle", "Cape"})
         EXPECT_GT(std::abs(offset_of(name).x) + std::abs(offset_of(name).y), 8) << name;
     EXPECT_GE(offset_of("Cape").x, 0);
 }
@@ -496,11 +497,28 @@ TEST_F(Label_engine_test, a_land_and_one_within_it_are_both_named_where_readers_
     source->rows = {
         {3,
          {std::string(101, 'S'),
-          {{-60, -30}, {-60, -3}, {0, -3}, {0, 3}, {-60, 3}, {-60, 30}, {60, 30}, {60, -30}}}},
-        {4, {"Gambia", box(-60, 0, 3)}}};
+          {{-60, -30}, {-60, -2}, {0, -2}, {0, 2}, {-60, 2}, {-60, 30}, {60, 30}, {60, -30}}}},
+        {4, {"Gambia", box(-60, 0, 2)}}};
     engine.schedule_update_all_features(source_id);
     EXPECT_THAT(shown(), ElementsAre("Gambia@-30"));
     EXPECT_LT(offset_of("Gambia").x, -60);
+}
+
+// It is 40 pixels long, and the land in the east has no name.
+TEST_F(Label_engine_test, the_name_of_an_area_crosses_a_border_only_if_most_of_it_stays_there) {
+    add_class(block_class(polygon_always_horizontal));
+    const auto show_land_of = [&](double width) {
+        source->rows = {
+            {1, {"Land", {{-width, -90}, {-width, 90}, {0, 90}, {0, -90}}}},
+            {2, {std::string(101, 'E'), {{0, -490}, {0, 490}, {490, 490}, {490, -490}}}},
+            {3,
+             {std::string(101, 'W'), {{-490, -490}, {-490, 490}, {-width, 490}, {-width, -490}}}}};
+        engine.schedule_update_all_features(source_id);
+        show(whole_view, 1 + width / 1000);
+        return shown().size() == 1;
+    };
+    EXPECT_TRUE(show_land_of(30));
+    EXPECT_FALSE(show_land_of(15));
 }
 
 // The town's name is placed first, and fills the area.
