@@ -360,6 +360,19 @@ MapTestCase {
         }
     }
 
+    // As one in a glove does.
+    function test_aFingerThatSlidesOnAButtonPressesIt() {
+        const map = readyMap(markedMap, {marker: buttonMarkers})
+        gesture(map, t => [[50 + 28 * t, 64]])
+        compare(map.seen, ["click"])
+        mousePress(map, 50, 64)
+        for (let x = 54; x <= 78; x += 4)
+            mouseMove(map, x, 64, 20, Qt.LeftButton)
+        mouseRelease(map, 78, 64)
+        compare(map.seen, ["click", "click"])
+        hasExtent(map, [-64, -64, 64, 64])
+    }
+
     function test_itemsKeepTheDragsThatTheyUse_data() {
         return [
             {tag: "preventStealing", marker: keepingAreas},

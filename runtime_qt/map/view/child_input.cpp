@@ -35,6 +35,12 @@ bool has_active_handler(const QQuickItem& item) {
     });
 }
 
+// A finger may slide on a button, most of all one in a glove, and still means to press it.
+bool is_pressed(const QQuickItem* item, const QPointF& place) {
+    return item && item->inherits("QQuickAbstractButton") &&
+           item->contains(item->mapFromScene(place));
+}
+
 // The place on a PathView's path that is nearest to a place in the window.
 QPointF nearest_on_path(const QQuickItem& view, const QPointF& place) {
     constexpr int pieces = 100;
@@ -184,7 +190,7 @@ bool Child_input::uses_drag_(const QQuickItem* child, const QPointF& from,
 void Child_input::take_mouse_(const QMouseEvent& move) {
     const QPointF from = press_->windowPos();
     const QPointF to = move.localPos();
-    if (!refusal_.is_over(to - from))
+    if (!refusal_.is_over(to - from) || is_pressed(pressed_, to))
         return;
     QMouseEvent press = localized(*press_, view_);
     press_.reset();
@@ -196,12 +202,15 @@ void Child_input::take_mouse_(const QMouseEvent& move) {
 }
 
 void Child_input::take_fingers_(const QTouchEvent& event) {
-    if (!refusal_.is_over(event.touchPoints()) || !view_.map())
+    const QList<Finger>& all = event.touchPoints();
+    if (!refusal_.is_over(all) || !view_.map())
+        return;
+    if (all.size() == 1 && is_pressed(touched_.value(all[0].id()), all[0].pos()))
         return;
 
     QVector<int> ids;
     QList<Finger> fingers;
-    for (const Finger& finger : event.touchPoints()) {
+    for (const Finger& finger : all) {
         const auto touched = touched_.find(finger.id());
         if (touched == touched_.end())
             continue;

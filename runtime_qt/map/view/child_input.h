@@ -20,8 +20,9 @@ QMouseEvent localized(const QMouseEvent& event, const QQuickItem& item);
 bool flicks(const QQuickItem& item);
 
 // What the items that lie in a map leave to it. They keep their presses, clicks and holds, but a
-// drag that begins on them is the map's, unless they make use of it themselves. So is a double
-// click on a MouseArea that covers the map and has no use for it.
+// drag that begins on them is the map's, unless they make use of it themselves. One that begins on
+// a button is the map's only once it has left that. So is a double click on a MouseArea that covers
+// the map and has no use for it.
 class Child_input {
 public:
     // For the item that shows the map. Those that lie in it are in its parent.
