@@ -11,14 +11,10 @@ AbstractSocket::AbstractSocket(std::unique_ptr<QAbstractSocket> socket, QObject*
         connect(source, event, this, &AbstractSocket::remoteChanged);
         connect(source, event, this, &AbstractSocket::remotePortChanged);
     }
-    connect(source, &QAbstractSocket::stateChanged, this, [this](auto state) {
-        if (state == QAbstractSocket::UnconnectedState && m_textMode &&
-            m_socket->bytesAvailable() > 0)
-            receiveLine(m_socket->readAll()); // which the peer did not end
-        emit stateChanged();
-    });
+    connect(source, &QAbstractSocket::stateChanged, this, &AbstractSocket::onStateChanged);
     connect(source, &QAbstractSocket::errorOccurred, this, &AbstractSocket::errorChanged);
-    connect(source, &QAbstractSocket::readyRead, this, &AbstractSocket::onReadyRead);
+    connect(source, &QAbstractSocket::readyRead, this, [this] { m_reception.start(); });
+    m_socket->setReadBufferSize(longestLine); // a peer that sends more has to wait
 }
 
 AbstractSocket::~AbstractSocket() {
@@ -45,7 +41,19 @@ void AbstractSocket::connectToHost(const QString& hostName, int port, int mode, 
     emit remoteChanged(); // the name is known at once
 }
 
+void AbstractSocket::onStateChanged(QAbstractSocket::SocketState state) {
+    if (state == QAbstractSocket::UnconnectedState && m_textMode) {
+        if (m_socket->bytesAvailable() > 0)
+            m_lines.append(m_socket->readAll()); // Qt drops it when the socket connects anew
+        m_lines.endLine();
+        m_reception.start();
+    }
+    emit stateChanged();
+}
+
 void AbstractSocket::close() {
+    if (state() != StateUnconnected)
+        m_lines.clear();
     const bool wasValid = valid();
     const SocketState former = state();
     m_socket->close();
@@ -76,14 +84,19 @@ void AbstractSocket::sendData(const QJSValue& data) {
         m_socket->write(bytes);
 }
 
-void AbstractSocket::onReadyRead() {
-    constexpr qint64 longestLine = 1 << 20;
-    while (m_textMode && (m_socket->canReadLine() || m_socket->bytesAvailable() >= longestLine))
-        receiveLine(m_socket->readLine(longestLine));
-    if (!m_textMode && m_socket->bytesAvailable() > 0)
-        emit dataReceived(m_socket->readAll());
+bool AbstractSocket::receiveNext() {
+    if (m_textMode)
+        return receiveLine(m_lines.next(*m_socket));
+    QByteArray bytes = m_lines.takeAll();
+    if (m_socket->bytesAvailable() > 0)
+        bytes += m_socket->readAll();
+    if (!bytes.isEmpty())
+        emit dataReceived(bytes);
+    return !bytes.isEmpty();
 }
 
-void AbstractSocket::receiveLine(QByteArray line) {
-    emit dataReceived(StringUtility::toString(line.replace("\r\n", "\n"), m_textEncoding));
+bool AbstractSocket::receiveLine(const QByteArray& line) {
+    if (!line.isEmpty())
+        emit dataReceived(StringUtility::toString(line, m_textEncoding));
+    return !line.isEmpty();
 }

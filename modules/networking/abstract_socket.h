@@ -1,6 +1,8 @@
 #pragma once
 
 #include "modules/networking/network_address.h"
+#include "utility_qt/line_buffer.h"
+#include "utility_qt/paced_work.h"
 
 #include <QTcpSocket>
 #include <QVariant>
@@ -134,7 +136,7 @@ signals:
     void textModeChanged();
     void textEncodingChanged();
     // A line keeps its line feed, which only the last may lack. One of more than a megabyte comes
-    // in pieces.
+    // in pieces. Of very many lines, the last may come after the connection has ended.
     void dataReceived(const QVariant& data);
 
 protected:
@@ -142,13 +144,21 @@ protected:
 
     QAbstractSocket& socket() const { return *m_socket; }
     TextEncoding textEncoding() const { return m_textEncoding; }
-    virtual void onReadyRead();
-    void receiveLine(QByteArray line);
+    LineBuffer& lines() { return m_lines; }
+    // Hands over one line, datagram or block of bytes, and is false if there is none.
+    virtual bool receiveNext();
+    bool receiveLine(const QByteArray& line);
 
 private:
+    static constexpr int longestLine = 1 << 20;
+
+    void onStateChanged(QAbstractSocket::SocketState state);
+
     std::unique_ptr<QAbstractSocket> m_socket;
     bool m_textMode = false;
     TextEncoding m_textEncoding = TextEncodingUtf8;
+    LineBuffer m_lines{longestLine};
+    PacedWork m_reception{[this] { return receiveNext(); }};
 };
 
 // A stream of bytes to and from a host.

@@ -59,29 +59,24 @@ bool UdpSocket::changeMembership(MembershipChange change, const QJSValue& groupA
 }
 
 // By datagrams when connected, too: Qt finds no lines in them, and would cut long ones short.
-void UdpSocket::onReadyRead() {
-    while ((state() == StateBound || state() == StateConnected) && udp().hasPendingDatagrams()) {
-        const QNetworkDatagram datagram = udp().receiveDatagram();
-        if (!datagram.isValid())
-            break;
-        if (state() == StateConnected) {
-            receiveStream(datagram.data());
-            continue;
-        }
-        const QVariant content = textEncoding() < 0
-                                     ? QVariant(datagram.data())
-                                     : StringUtility::toString(datagram.data(), textEncoding());
+bool UdpSocket::receiveNext() {
+    if (textMode() && receiveLine(lines().next()))
+        return true;
+    if ((state() != StateBound && state() != StateConnected) || !udp().hasPendingDatagrams())
+        return false;
+    const QNetworkDatagram datagram = udp().receiveDatagram();
+    if (!datagram.isValid())
+        return false;
+    const QByteArray bytes = datagram.data();
+    if (state() == StateBound) {
+        const QVariant content =
+            textEncoding() < 0 ? QVariant(bytes) : StringUtility::toString(bytes, textEncoding());
         emit datagramReceived(content, datagram.senderAddress().toString(), datagram.senderPort());
-    }
-}
-
-void UdpSocket::receiveStream(const QByteArray& bytes) {
-    if (!textMode() && !bytes.isEmpty())
+    } else if (textMode()) {
+        lines().append(bytes);
+        lines().endLine(); // what ends with its datagram is a line
+    } else if (!bytes.isEmpty()) {
         emit dataReceived(bytes);
-    for (int start = 0, end = 0; textMode() && start < bytes.size(); start = end) {
-        end = bytes.indexOf('\n', start) + 1;
-        if (end == 0)
-            end = bytes.size(); // what ends with its datagram is a line
-        receiveLine(bytes.mid(start, end - start));
     }
+    return true;
 }

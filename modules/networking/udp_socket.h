@@ -37,14 +37,13 @@ signals:
     void multicastInterfaceChanged();
 
 protected:
-    void onReadyRead() override;
+    bool receiveNext() override;
 
 private:
     using MembershipChange = bool (QUdpSocket::*)(const QHostAddress&, const QNetworkInterface&);
 
     QUdpSocket& udp() const { return static_cast<QUdpSocket&>(socket()); }
     bool isOpen() const;
-    void receiveStream(const QByteArray& bytes);
     bool changeMembership(MembershipChange change, const QJSValue& groupAddress,
                           const NetworkInterface* networkInterface);
 };

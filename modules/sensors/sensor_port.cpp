@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int lineMaximum = 2048;
-
 // The exclusive or of what stands between "$" and "*", against the two capital digits after that.
 bool hasValidChecksum(const QString& sentence) {
     const int star = sentence.indexOf('*');
@@ -27,7 +25,8 @@ SensorPort::SensorPort(QObject* parent) : QSerialPort(parent) {
     QT_WARNING_DISABLE_DEPRECATED // it has no successor
     setSettingsRestoredOnClose(false);
     QT_WARNING_POP
-    QObject::connect(this, &QIODevice::readyRead, this, &SensorPort::onReadyRead);
+    QObject::connect(this, &QIODevice::readyRead, this, [this] { m_reception.start(); });
+    setReadBufferSize(1 << 20); // a sensor that sends more has to wait
     QObject::connect(this, &QSerialPort::errorOccurred, this, &SensorPort::errorChanged);
     QObject::connect(this, &QSerialPort::errorOccurred, this, &SensorPort::onError);
 }
@@ -86,12 +85,15 @@ void SensorPort::disconnect() {
     if (bytesToWrite() > 0)
         flush(); // closing drops what has not been handed to the system
     closePort();
+    m_lines.clear();
 }
 
 void SensorPort::closePort() {
     if (!isOpen())
         return;
     qDebug() << "SensorPort::Closing";
+    m_lines.append(readAll());
+    m_lines.dropUnfinishedLine();
     close();
     qDebug() << "SensorPort::Closed";
     emit connectionStateChanged(false);
@@ -104,18 +106,17 @@ void SensorPort::onError(SerialPortError error) {
     closePort();
 }
 
-void SensorPort::onReadyRead() {
-    // At a wrong baud rate no line end may ever come: such noise goes in pieces of the longest
-    // line.
-    while (isOpen() && (canReadLine() || bytesAvailable() >= lineMaximum)) {
-        const QString line = QString::fromLatin1(readLine(lineMaximum).replace("\r\n", "\n"));
-        if (m_dataFormat == Csv)
-            parseCsv(line);
-        else if (m_dataFormat == Nmea)
-            parseNmea(line);
-        else
-            emit textReceived(line);
-    }
+bool SensorPort::receiveNext() {
+    const QString line = QString::fromLatin1(m_lines.next(*this));
+    if (line.isEmpty())
+        return false;
+    if (m_dataFormat == Csv)
+        parseCsv(line);
+    else if (m_dataFormat == Nmea)
+        parseNmea(line);
+    else
+        emit textReceived(line);
+    return true;
 }
 
 void SensorPort::parseCsv(const QString& line) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "utility_qt/line_buffer.h"
+#include "utility_qt/paced_work.h"
+
 #include <QJSValue>
 #include <QSerialPort>
 #include <QVariantList>
@@ -77,7 +80,7 @@ signals:
 
 private:
     void closePort();
-    void onReadyRead();
+    bool receiveNext();
     void onError(SerialPortError error);
     void parseCsv(const QString& line);
     void parseNmea(const QString& line);
@@ -85,4 +88,8 @@ private:
     DataFormat m_dataFormat = Text;
     QChar m_csvSeparator = ',';
     QByteArray m_endOfLine = "\r\n";
+    // At a wrong baud rate no line end may ever come: such noise goes in pieces of the longest
+    // line.
+    LineBuffer m_lines{2048};
+    PacedWork m_reception{[this] { return receiveNext(); }};
 };

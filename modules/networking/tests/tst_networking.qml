@@ -13,6 +13,18 @@ TestCase {
         onDataReceived: received.push(data)
         onStateChanged: if (state === TcpSocket.StateUnconnected) received.push("end")
     }
+    Component {
+        id: busySockets
+        TcpSocket {
+            property var received: []
+            onDataReceived: {
+                received.push(data)
+                for (const end = Date.now() + 2; Date.now() < end;) {}
+            }
+            onStateChanged: if (state === TcpSocket.StateUnconnected) connectToHost("127.0.0.1", server.port())
+        }
+    }
+    Timer { id: clock; property int ticks; interval: 1; repeat: true; onTriggered: ++ticks }
     UdpSocket { id: sender }
     UdpSocket { id: receiver }
     Component { id: sockets; UdpSocket {} }
@@ -60,6 +72,20 @@ TestCase {
         tcp.sendData("\r")
         tryVerify(() => tcp.received.includes("end"))
         compare(tcp.received.slice(-5), ["one\n", "twö\n", "three\n", "unfinished", "end"])
+    }
+
+    function test_theAppGoesOnWhileManyLinesCome() {
+        const lines = Array.from({ length: 200 }, (_, index) => index + "\n")
+        server.answer("/many", { body: lines.join("") + "unfinished", headers: { Connection: "close" } })
+        const busy = createTemporaryObject(busySockets, this)
+        busy.connectToHost("127.0.0.1", server.port())
+        tryCompare(busy, "state", TcpSocket.StateConnected)
+        clock.start()
+        busy.sendData("GET /many HTTP/1.1\r\n\r")
+        tryVerify(() => busy.received.includes("unfinished")) // though it has connected anew meanwhile
+        clock.stop()
+        compare(busy.received.slice(-201), lines.concat("unfinished"))
+        verify(clock.ticks > 20, clock.ticks)
     }
 
     function test_datagramsAsTextAndAsBytes() {
