@@ -94,18 +94,18 @@ void add_country_names(Regions& regions, std::span<const icu::Locale> countries)
 }
 
 // One element may bear several numbers, as in "42,44" or "3; 5".
-std::vector<std::string> houses_of(const Osm::Tags& tags) {
-    const std::string list = text_of(tags, "addr:housenumber");
-    std::vector<std::string> houses;
+std::vector<std::string> numbers_of(const Osm::Tags& tags, std::string_view key) {
+    const std::string list = text_of(tags, key);
+    std::vector<std::string> numbers;
     for (std::size_t start = 0; start < list.size();) {
         const std::size_t end = std::min(list.find_first_of(",;", start), list.size());
-        const std::string_view house = Vorl_runtimecore::Common::Ascii::trim(
+        const std::string_view number = Vorl_runtimecore::Common::Ascii::trim(
             std::string_view(list).substr(start, end - start));
-        if (!house.empty())
-            houses.emplace_back(house);
+        if (!number.empty())
+            numbers.emplace_back(number);
         start = end + 1;
     }
-    return houses;
+    return numbers;
 }
 
 // What may be a part of another place.
@@ -125,7 +125,7 @@ void add_element(Gazetteer& gazetteer, Possible_parts& parts, const Osm::Tags& t
     const bool is_place = key != std::end(c_place_keys) &&
                           (*key != "landuse" || find_kind(std::string(tags.get(*key))));
     if (!street.empty())
-        for (const std::string& house : houses_of(tags))
+        for (const std::string& house : numbers_of(tags, "addr:housenumber"))
             gazetteer.addresses.push_back({.street = street,
                                            .house = house,
                                            .zone = zone,
@@ -251,6 +251,16 @@ std::vector<Street_section> cut_roads(const Osm::Extract& extract) {
         }
     }
     return sections;
+}
+
+// Returns the roads that bear a number on signs, such as "B 96", by that.
+std::map<std::string, std::vector<Street_section>> numbered_roads(const Osm::Extract& extract) {
+    std::map<std::string, std::vector<Street_section>> roads;
+    for (const Osm::Way& way : extract.ways)
+        if (way.tags.has("highway") && !way.positions.empty())
+            for (const std::string& number : numbers_of(way.tags, "ref"))
+                roads[number].push_back({number, {}, way.positions});
+    return roads;
 }
 
 // A Zone_finder knows the postcodes, or else the cities, that addresses bear.
@@ -413,6 +423,11 @@ Gazetteer gather(const Osm::Extract& extract) {
         std::ranges::copy(sections, std::back_inserter(gazetteer.sections));
         std::ranges::move(derive_ranges(sections, {addresses.begin(), addresses.end()}),
                           std::back_inserter(gazetteer.sections));
+        add_street_places(gazetteer.places, sections);
+    }
+    for (auto& [number, sections] : numbered_roads(extract)) {
+        for (Street_section& section : sections)
+            complete(section.zone, middle_of(section.line));
         add_street_places(gazetteer.places, sections);
     }
     add_localities(gazetteer);

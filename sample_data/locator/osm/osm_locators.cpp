@@ -323,6 +323,19 @@ Symbol corner_symbol() {
                                      "intersection", "intersection of", "at the intersection of"});
 }
 
+// What stands between them.
+Symbol connector_symbol() {
+    const Element sign = pattern("[&/@+]").before(Separator::optional);
+    return {"Connector",
+            {{{sign}},
+             {{sign, literal("Ecke").before(Separator::optional).after(Separator::required)}},
+             {{symbol("CornerOf")}},
+             {{literal("and").as_word()}},
+             {{literal("at").as_word()}},
+             {{literal("x").as_word()}},
+             {{literal("und").as_word()}}}};
+}
+
 // A state and a country may follow each other.
 std::vector<Symbol> region_symbols(const Regions& regions) {
     if (regions.empty())
@@ -643,21 +656,12 @@ void add_intersections(Description& description) {
         {{switch_to("Address"), first, connector, second, zone("ZoneFields")}, result});
 
     const Element street = symbol("Street").as_word();
-    const Element sign = pattern("[&/@+]").before(Separator::optional);
-    description.symbols.insert(
-        description.symbols.end(),
-        {{"FirstStreet", {{{street.after(Separator::optional)}}}},
-         {"SecondStreet", {{{street.before(Separator::optional)}}}},
-         {"Corner", {{}, {{symbol("CornerOf")}}}},
-         corner_symbol(),
-         {"Connector",
-          {{{sign}},
-           {{sign, literal("Ecke").before(Separator::optional).after(Separator::required)}},
-           {{symbol("CornerOf")}},
-           {{literal("and").as_word()}},
-           {{literal("at").as_word()}},
-           {{literal("x").as_word()}},
-           {{literal("und").as_word()}}}}});
+    description.symbols.insert(description.symbols.end(),
+                               {{"FirstStreet", {{{street.after(Separator::optional)}}}},
+                                {"SecondStreet", {{{street.before(Separator::optional)}}}},
+                                {"Corner", {{}, {{symbol("CornerOf")}}}},
+                                corner_symbol(),
+                                connector_symbol()});
     description.properties.emplace_back("supportsIntersections", "true");
     description.reverse_geocodings.push_back(
         {"Intersection",
@@ -913,6 +917,12 @@ Description describe_places(std::span<const Place> places, const Regions& region
                          symbol("AnyHouse").weighs(0.64F), c_weight_of_unit_by_missing_house, 65,
                          65);
     const Element name = symbol("Name").as_word(), kind = symbol("Kind").as_word();
+    const Element other_street = symbol("OtherStreet");
+    const Element connector = symbol("Connector").weighs(0);
+    const Element corner = symbol("Corner").weighs(0);
+    const auto at_corner = [](std::vector<Element> elements) {
+        return Alternative{.elements = std::move(elements), .min_score = 65};
+    };
     std::set<std::string> words_before_names = c_words_before_names;
     for (const Kind& each : all_kinds())
         for (const std::string& word : each.words())
@@ -920,8 +930,19 @@ Description describe_places(std::span<const Place> places, const Regions& region
     description.symbols.insert(
         description.symbols.end(),
         {{"AnyHouse", numbers_with_letters()},
+         {"Corner", {{}, {{symbol("CornerOf")}}}},
          corner_symbol(),
-         {"NameAlone", {{{name}}, {{symbol("CornerOf").weighs(0), name}}}}, // if they don't meet
+         connector_symbol(),
+         {"NameAlone", {{{name}}, {{symbol("CornerOf").weighs(0), name}}}},
+         // Of two streets that don't meet, it is the first, or the second if only that is known.
+         // The weights let the beginning of a name do for the first.
+         {"StreetAtCorner",
+          {at_corner(
+               {corner, name.weighs(0.05F), connector.stands_for("OtherStreet").weighs(0.95F)}),
+           at_corner({corner, name.weighs(0.05F), connector, other_street.weighs(0.95F)}),
+           at_corner(
+               {symbol("CornerOf").weighs(0), name.weighs(0.05F), other_street.weighs(0.95F)}),
+           at_corner({corner, other_street.weighs(0.99F), connector, name.weighs(0.01F)})}},
          words_symbol("WordBeforeName", words_before_names),
          {"NameBesideWord",
           {{.elements = {symbol("WordBeforeName").weighs(0), name}, .min_score = 65},
@@ -938,8 +959,11 @@ Description describe_places(std::span<const Place> places, const Regions& region
          {"Place", {{{name}}, {.elements = {symbol("NameAndHouse")}, .min_score = 65}}}});
     add_words_behind(description, c_words_by_missing_house.alone,
                      constant_score(c_score_of_words_behind_missing_house));
+    add_words_behind(description, "OtherStreet",
+                     call("Select", {is_type("street"), number("0.8538"), number("0.849")}));
     const Result result{search("found"), text, "Place"};
     add_reading(description, {"Place", result});
+    add_reading(description, {"StreetAtCorner", result});
     add_reading_with_words(description, {"NameAndHouse", result, true}, c_words_by_missing_house);
     add_reading_with_words(description, {"NameAlone", result}, c_words_by_name);
     add_reading(description, {"PlacesOfKind", result});

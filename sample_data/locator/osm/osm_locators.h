@@ -20,7 +20,8 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
 // known house, and intersections such as "Poststraße & Stargarder Straße". Both work in reverse.
 Description describe_streets(std::span<const Street_section> sections, const Regions& regions = {});
 
-// Finds places and streets by their names: "Name", "Type", "Postcode", "City". Also in reverse.
+// Finds places and streets by their names, and roads by their numbers: "Name", "Type", "Postcode",
+// "City". Also in reverse. Of two streets that don't meet it finds the one that was named first.
 Description describe_places(std::span<const Place> places, const Regions& regions = {});
 
 // Reads "53.557, 13.261", "53°33'25\"N 13°15'40\"E" and MGRS references. It has only the first

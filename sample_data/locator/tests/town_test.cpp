@@ -244,7 +244,17 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Rosenstr./Ecke Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         {"Kreuzung Rosenstr./Ziegelbergstr.", "Rosenstraße & Ziegelbergstraße, Neubrandenburg"},
         {"An der Kreuzung 5", "An der Kreuzung 5, 17094 Holldorf"},
-        {"Kreuzung Rosenstr./Turmstr.", "Rosenstraße, Neubrandenburg"}, // which don't meet
+        {"Kreuzung Stargarder Poststr", "Stargarder Straße & Poststraße, Neubrandenburg"},
+        // These don't meet, and there is no "Hamburger Straße".
+        {"Kreuzung Rosenstr./Turmstr.", "Rosenstraße, Neubrandenburg"},
+        {"Rostocker Ecke Schimmelweg", "Rostocker Straße, Neubrandenburg"},
+        {"Rostocker Str / Schimmelweg", "Rostocker Straße, Neubrandenburg"},
+        {"Kreuzung Rostocker Schimmelweg",
+         "Rostocker Straße, Neubrandenburg"}, // and not "Kreuzgang"
+        {"Hamburger Ecke Schimmelweg", "Schimmelweg, Neubrandenburg"},
+        {"Rostocker Ecke", "Rostocker Straße, Neubrandenburg"}, // while more is typed
+        {"B 96", "B 96, Neubrandenburg"},
+        {"b104", "B 104, Neubrandenburg"},
         // There are also houses with the numbers 24 and 13.
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
