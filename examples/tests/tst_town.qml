@@ -34,6 +34,8 @@ TestCase {
         map = findChild(app, "map")
         tryCompare(map, "status", Enums.MapStatusReady, patience)
         map.animationMode = Enums.AnimationModeNoAnimation
+        if (!app.settings.value("kind", ""))
+            app.settings.setValue("kind", "Tree") // as that of the last observation
     }
 
     function shown(name, item) {
@@ -1037,6 +1039,22 @@ TestCase {
         compare([app.sheet.place, shown("doubt")], [placed, []])
         click("toMe")
         compare(app.sheet.seen, Number(new Date(2026, 1, 3, 4, 5))) // as somebody has set it
+    }
+
+    function test_theFirstObservationIsOfNoKindUntilOneIsChosen() {
+        start({ width: 360, height: 640 })
+        app.settings.remove("kind")
+        const known = Number(map.observations.numberOfFeatures)
+        click("observe")
+        type("note", "Ice")
+        click("save")
+        verify(app.isObserving)
+        compare([app.sheet.warning, Number(map.observations.numberOfFeatures)], ["Choose what it is.", known])
+        click("Damage")
+        compare(app.sheet.warning, "")
+        click("save")
+        tryCompare(app, "isObserving", false)
+        compare(map.observations.feature(String(known + 1)).attributes.Kind, 3)
     }
 
     function test_anUnfinishedObservationOpensAgainAsItWas() {

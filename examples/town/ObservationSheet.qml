@@ -24,9 +24,9 @@ Sheet {
         featureId ? featureTable : isForTheTeam ? teamTable : ownTable
     readonly property var types: table ? Array.from(table.featureTypes) : []
     // By its name, since each table may have types of its own. A new observation begins with the last that was
-    // chosen for one, or else with the first.
+    // chosen for one, or else with none.
     property string typeName
-    readonly property int typeIndex: Math.max(featureId ? -1 : 0, types.findIndex(type => type.name === typeName))
+    readonly property int typeIndex: types.findIndex(type => type.name === typeName)
     property bool takesPhotos: false
     property real seen: 0 // when, in milliseconds since 1970; 0 if that is not known
     property bool isDated: false // whether somebody has set that, or it comes from an observation that was there
@@ -331,6 +331,10 @@ Sheet {
         if (!time.take())
             return
         const type = types[typeIndex]
+        if (!featureId && !type && types.length > 0) {
+            warn(qsTr("Choose what it is."), ["type"])
+            return
+        }
         const feature = featureId ? table && table.feature(featureId)
                       : type ? table.createFeatureWithType(type, place) : table.createNewFeature({}, place)
         if (!feature) {

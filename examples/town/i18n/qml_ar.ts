@@ -14,6 +14,7 @@
 </context>
 <context>
     <name>ObservationSheet</name>
+    <message><source>Choose what it is.</source><translation>اختر ما هو.</translation></message>
     <message><source>The photo cannot be read.</source><translation>تتعذّر قراءة الصورة.</translation></message>
     <message><source>The observation cannot be saved.</source><translation>يتعذّر حفظ الملاحظة.</translation></message>
     <message><source>Saved</source><translation>تم الحفظ</translation></message>

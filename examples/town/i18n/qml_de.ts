@@ -14,6 +14,7 @@
 </context>
 <context>
     <name>ObservationSheet</name>
+    <message><source>Choose what it is.</source><translation>Wählen Sie, was es ist.</translation></message>
     <message><source>The photo cannot be read.</source><translation>Das Foto kann nicht gelesen werden.</translation></message>
     <message><source>The observation cannot be saved.</source><translation>Die Beobachtung kann nicht gespeichert werden.</translation></message>
     <message><source>Saved</source><translation>Gespeichert</translation></message>

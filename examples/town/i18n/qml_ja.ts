@@ -14,6 +14,7 @@
 </context>
 <context>
     <name>ObservationSheet</name>
+    <message><source>Choose what it is.</source><translation>種類を選んでください。</translation></message>
     <message><source>The photo cannot be read.</source><translation>写真を読み込めません。</translation></message>
     <message><source>The observation cannot be saved.</source><translation>観察記録を保存できません。</translation></message>
     <message><source>Saved</source><translation>保存しました</translation></message>
