@@ -484,6 +484,31 @@ TestCase {
         tryVerify(() => app.sheet && app.sheet.featureLayer === map.teamLayer && app.sheet.title.startsWith("Bob's"))
     }
 
+    function test_theSearchTellsObservationsWithoutWordsApart() {
+        start({ width: 360, height: 640 })
+        stand("33.51", "15.672")
+        tryVerify(() => map.isLocated, patience)
+        for (const [day, x] of [[3, 1475400], [4, 1475400], [4, 1476400]])
+            map.observations.addFeature({ geometry: { x, y: 7085900, spatialReference: { wkid: 102100 } },
+                                          attributes: { Kind: 3, Seen: new Date(2026, 1, day) } })
+        type("search", "damage")
+        const rows = () => texts("distance").filter((_, index) => texts("candidate")[index] === "Damage")
+        tryVerify(() => new Set(rows()).size === 3 && rows().every(text => /^.*26.* · .*m$/.test(text)), patience, rows().join("\n"))
+        look("damages")
+    }
+
+    function test_theSearchListsACrossingWithoutItsStreets() {
+        start({ width: 360, height: 640 })
+        for (const [typed, ...found] of [["Stargarder Ecke Poststr", "Stargarder Straße & Poststraße, Neubrandenburg"],
+                                         ["Rostocker Ecke Schimmelweg", "Rostocker Straße, Neubrandenburg"]]) { // which don't meet
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
+            tryVerify(() => texts("candidate").join() === found.join(), patience, typed)
+        }
+        compare(texts("lack"), ["Not found here: Schimmelweg"])
+    }
+
     function test_theSearchBringsTheNewestObservationsFirstAndThenTheOthers() {
         start({ width: 1000, height: 900 })
         const table = map.observations
@@ -1612,7 +1637,7 @@ TestCase {
         tap(-60, 20)
         verify(app.sheet.place.distance(place) > 10)
         click("toMe")
-        verify(app.sheet.place.distance(place) < 10)
+        verify(app.sheet.place.distance(app.sheet.here) < 10) // where one may have gone on to
     }
 
     function test_theArrowsMoveThePin() {

@@ -14,6 +14,7 @@ Card {
     property SpatialReference spatialReference
     property TownMap map
     property var lengthText // writes metres
+    property var timeText // writes milliseconds since 1970
     // Where distances begin: where one was when the candidates were found, or else the middle of the map, also if
     // somebody has moved that to another town.
     property Point start
@@ -79,7 +80,7 @@ Card {
         const isNearMe = Spelling.withoutNearness(askedText) !== askedText
         startsInMiddle = !time || !isNearMe && map.isMovedFrom(place)
         start = startsInMiddle ? map.middle() : place
-        candidates = results.length > 0 ? inOrder(withoutRepeats(results)) : rest
+        candidates = results.length > 0 ? inOrder(withoutRepeats(withoutItsStreets(results))) : rest
         const known = candidates.map(({ attributes }) => `${attributes.Postcode}, ${attributes.Street || attributes.Name}`)
         answeredText = askedText
         typedHouses = housesIn(address).filter(house => !housesIn(known.join()).includes(house))
@@ -103,6 +104,12 @@ Card {
                              : isLater && !one.attributes.House && other.location.distance(one.location) < 100)
         return results.filter((one, index) => !results.some((other, place) => (
             place !== index && other.address === one.address && isRepeated(one, other, index > place))))
+    }
+
+    // Beside a crossing, what lacks one of its streets is of no use.
+    function withoutItsStreets(results) {
+        const whole = results.filter(one => wordsLeftOut(one).length === 0)
+        return whole.some(({ attributes }) => attributes.Addr_type === "Intersection") ? whole : results
     }
 
     // The best places, and all that are like one of these, but for other streets. Those follow each other, the nearest
@@ -177,15 +184,21 @@ Card {
         return candidate.attributes.Addr_type === "StreetAddress"
     }
 
-    // How far away a candidate is, and what else tells it from those with the same address.
+    function distanceText(row) {
+        const length = start ? lengthText(distanceTo(row)) : ""
+        return length && startsInMiddle ? qsTr("%1 from the middle of the map").arg(length) : length
+    }
+
+    // How far away a candidate is, and what else tells it from those with the same address. Many notes have no words but
+    // their kind.
     function whereaboutsOf(candidate) {
         const textOf = one => {
             const { Locality } = one.attributes
             const isElsewhere = candidates.some(({ address, attributes }) => address === one.address && attributes.Locality !== Locality)
-            const length = lengthText(distanceTo(one))
-            return [isElsewhere && Locality, startsInMiddle ? qsTr("%1 from the middle of the map").arg(length) : length]
-                .filter(text => text).join(" · ")
+            return [isElsewhere && Locality, distanceText(one)].filter(text => text).join(" · ")
         }
+        if (candidate.table)
+            return [candidate.seen && timeText(candidate.seen), distanceText(candidate)].filter(text => text).join(" · ")
         if (!candidate.attributes)
             return ""
         const text = textOf(candidate)

@@ -436,6 +436,7 @@ App {
         locator.path: app.folder.filePath("data/town_locators/all.loc")
         map: map
         lengthText: placeSheet.lengthText
+        timeText: observationSheet.timeText
         spatialReference: map.spatialReference
         ownTable: map.observations
         teamTable: team.table
