@@ -75,8 +75,10 @@ void AppView::translate() {
     m_translators.clear();
     const QString chosen = engine()->uiLanguage();
     // The user's own may have others to fall back on.
-    const QLocale language =
+    QLocale language =
         chosen.isEmpty() || chosen == QLocale().bcp47Name() ? QLocale() : QLocale(chosen);
+    if (language.language() == QLocale::C) // which calls itself "en", but finds no "qml_en.qm"
+        language = QLocale("en");
     const std::pair<QString, QString> sources[] = {
         {"qtbase", QLibraryInfo::location(QLibraryInfo::TranslationsPath)},
         {"qml", m_appFolder + "/i18n"}};

@@ -137,7 +137,7 @@ private slots:
         const QTemporaryDir folder;
         write(folder.filePath("main.qml"), "import QtQuick 2.0; Item { property string text: "
                                            "qsTr(\"Tree\") }");
-        for (const QByteArray language : {"de", "ja"}) {
+        for (const QByteArray language : {"de", "en", "ja"}) {
             write(folder.filePath("texts.ts"),
                   "<TS version=\"2.1\"><context><name>main</name><message><source>Tree</source>"
                   "<translation>" +
@@ -160,13 +160,14 @@ private slots:
         QCOMPARE(textIn("de_AT"), "de Baum");
         QCOMPARE(textIn("ja"), "ja Baum");
         QCOMPARE(textIn("fr"), "Tree");
+        QCOMPARE(textIn("C"), "en Baum");
 
         write(folder.filePath("appinfo.json"), "{\"environment\": {\"STYLE_OF_APP\": \"Own\"}}");
         AppView view(&player);
         QVERIFY(view.loadApplet(folder.path()));
         QCOMPARE(qgetenv("STYLE_OF_APP"), "Own"); // also without an App that reads it
         for (const auto& [language, text] :
-             {std::pair("ja", "ja Baum"), {"de", "de Baum"}, {"en", "Tree"}}) {
+             {std::pair("ja", "ja Baum"), {"de", "de Baum"}, {"en", "en Baum"}}) {
             view.engine()->setUiLanguage(language);
             QCOMPARE(view.rootObject()->property("text"), text);
         }
