@@ -550,6 +550,18 @@ private slots:
         }
     }
 
+    // Whoever has asked tries again then. The repeat would have as much time once more.
+    void theTimeOutOfAStalledAnswerEndsItsRepeatsToo() {
+        Http_client::set_timeout(5s);
+        const auto reset = qScopeGuard([] { Http_client::set_timeout(2min); });
+        StalledAnswer::setLongestSilence(800ms); // the repeats come each 1.6 s
+        server.answer("/half", {.body = "good", .stallAfter = 2});
+        std::optional<Http_result> answer;
+        const auto transfer = ask("/half", answer);
+        QTRY_VERIFY_WITH_TIMEOUT(answer, 8000);
+        QVERIFY(!answer->complete);
+    }
+
     // A line that is slow but steady, be it the repeat's.
     void noAnswerThatGoesOnIsCutOff() {
         QTcpServer slow;

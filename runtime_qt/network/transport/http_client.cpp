@@ -241,6 +241,7 @@ void Http_transfer::enter_() {
 
 void Http_transfer::send_() {
     reply_ = client_.send(request_);
+    failure_.reset();
     has_begun_ = has_bytes_ = false;
     if (!request_.is_changing())
         watch_();
@@ -335,6 +336,12 @@ bool Http_transfer::is_stuck_() const {
     return has_bytes_ && stalled_.isSilent();
 }
 
+bool Http_transfer::is_repeat_answered_() const {
+    return std::ranges::any_of(besides_, [](const auto& beside) {
+        return beside->reply_ && beside->has_begun_ && !beside->is_stuck_();
+    });
+}
+
 // A server that sends a byte now and then is never silent. What is soon said may take as long as a
 // poor line needs for it, and no longer.
 void Http_transfer::on_progress_(qint64 received) {
@@ -362,6 +369,13 @@ void Http_transfer::on_connection_lost_() {
 
 // What the server may be working on goes on; an answer that has stopped in the middle does not.
 void Http_transfer::send_beside_() {
+    if (failure_) {
+        if (is_repeat_answered_())
+            return;
+        Http_result result = std::move(*failure_); // the repeat has stopped in the middle, too
+        leave_();
+        return std::exchange(on_finished_, {})(std::move(result));
+    }
     const bool is_astray = first_ && !has_begun_; // perhaps at the page of a hotel
     const bool is_long_work = request_.timeout.count() > 0;
     if ((has_bytes_ && on_bytes_) || (is_long_work && has_begun_))
@@ -398,6 +412,10 @@ void Http_transfer::send_beside_() {
 
 void Http_transfer::ignore_reply_() {
     stalled_.stop();
+    disconnect_reply_();
+}
+
+void Http_transfer::disconnect_reply_() {
     for (const QMetaObject::Connection& connection : std::exchange(connections_, {}))
         QObject::disconnect(connection);
 }
@@ -434,11 +452,10 @@ void Http_transfer::finished_() {
     if (result.complete && !on_bytes_ && !request_.is_changing() && !is_as_announced &&
         NetworkUtility::isCutShort(*reply_, result.body))
         note_cut(result);
-    const bool is_being_answered = std::ranges::any_of(besides_, [](const auto& beside) {
-        return beside->reply_ && beside->has_begun_ && !beside->is_stuck_();
-    });
-    if (!result.complete && is_being_answered)
-        return ignore_reply_(); // that one has the answer
+    if (!result.complete && is_repeat_answered_()) { // that one may have the whole answer
+        failure_ = std::move(result);
+        return disconnect_reply_();
+    }
     result.is_web_page = NetworkUtility::isUnaskedWebPage(*reply_, asked_, {}, result.body);
     // It is not tried again whether an account is refused: too many wrong passwords lock it.
     const bool is_account_refused = result.status == 401 && request_.credentials &&

@@ -119,9 +119,11 @@ private:
     bool has_memory_for_(qint64 bytes);
     void on_sign_of_life_();
     bool is_stuck_() const;
+    bool is_repeat_answered_() const;
     void on_progress_(qint64 received);
     void on_connection_lost_();
     void finished_();
+    void disconnect_reply_();
     void ignore_reply_();
     void drop_reply_();
     void leave_();
@@ -142,6 +144,7 @@ private:
 
     Http_transfer* const silent_;
     std::vector<std::unique_ptr<Http_transfer>> besides_; // the same request on newer connections
+    std::optional<Http_result> failure_; // of the reply, while one of those is being answered
     StalledAnswer stalled_;
     QElapsedTimer since_begun_; // to be answered
     bool has_begun_ = false;    // the reply
