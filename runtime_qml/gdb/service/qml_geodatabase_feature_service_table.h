@@ -108,8 +108,8 @@ public:
     // applied yet are undone at once.
     Q_INVOKABLE void refreshFeatures(bool preserveEdits = true);
 
-    // Asks the service itself, with a Query or its JSON. The result has no more features than the
-    // service puts into one answer.
+    // Asks the service itself, with a Query or its JSON, once `initialize` has ended if that is
+    // under way. The result has no more features than the service puts into one answer.
     Q_INVOKABLE void queryServiceFeatures(const QVariant& query);
     QmlEnums::QueryFeaturesStatus queryServiceFeaturesStatus() const {
         return m_query.currentStatus<QmlEnums::QueryFeaturesStatus>();

@@ -191,7 +191,9 @@ void GeodatabaseFeatureServiceTable::startInitialization(bool isQuiet) {
     isQuiet_ = isQuiet;
     const auto complete = [this] {
         initialization_ = {};
+        lostInitialization_.reset();
         retry_.settle();
+        emit preparationChanged();
         emit initializeComplete({});
     };
     const auto fail = [this, number = ++initializationNumber_](const Job_failure& failure) {
@@ -200,6 +202,10 @@ void GeodatabaseFeatureServiceTable::startInitialization(bool isQuiet) {
         initialization_ = {};
         const bool isLost = is_lost(failure, retry_);
         isLost ? void(retry_.miss(url())) : settleRefusal();
+        lostInitialization_.reset();
+        if (isLost)
+            lostInitialization_ = failure;
+        emit preparationChanged();
         if (!isLost || !isQuiet_)
             emit initializeComplete(failure.error().message());
     };

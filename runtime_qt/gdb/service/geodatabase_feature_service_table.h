@@ -106,6 +106,8 @@ public:
     const std::shared_ptr<Mailbox>& mailbox() const { return mailbox_; }
 
     // These ask the service, the last two only if the cache has no answer, and keep what it says.
+    // So the first also waits for an initialization that is under way or waits for the network, and
+    // fails if that cannot reach the service.
     void queryServiceFeatures(const Query& query);
     void queryAttachmentInfos(qint64 featureId) override;
     void retrieveAttachment(qint64 featureId, qint64 attachmentId) override;
@@ -133,7 +135,8 @@ public:
     bool hasAttachmentsInDoubt() const { return hasAttachmentsInDoubt_; }
 
 signals:
-    // Whoever waits for what `prepare` leaves open looks again.
+    // Whoever waits for what `prepare` leaves open, or for the end of the initialization, looks
+    // again.
     void preparationChanged();
 
     // Why the features that were asked for last are missing, unless the network is to blame. Empty
@@ -198,8 +201,8 @@ private:
     void setFetchError(const QString& reason);
     Job<> fillCache(Query query, QSet<qint64> present);
     Job<QByteArray> fetchRows(Query query);
-    Job<std::unique_ptr<FeatureResult>> queryService(Service_request request, int maxFeatures,
-                                                     bool isForCache);
+    Job<> finishInitialization();
+    Job<std::unique_ptr<FeatureResult>> queryService(Query query);
     Job<QList<AttachmentInfo>> listAttachments(qint64 featureId, bool mustAsk);
     Job<std::unique_ptr<GeodatabaseAttachment>> fetchAttachment(qint64 featureId,
                                                                 qint64 attachmentId);
@@ -233,8 +236,9 @@ private:
     std::shared_ptr<QTemporaryDir> cacheFolder_;
     Job_handle initialization_;
     int initializationNumber_ = 0;
-    bool isQuiet_ = false;     // the table has begun it by itself
-    bool isPreparing_ = false; // no cache is made before `initialize`
+    std::optional<Job_failure> lostInitialization_; // since then the table waits for the network
+    bool isQuiet_ = false;                          // the table has begun it by itself
+    bool isPreparing_ = false;                      // no cache is made before `initialize`
     int settingsVersion_ = 0;
 
     const std::shared_ptr<Mailbox> mailbox_ = std::make_shared<Mailbox>();

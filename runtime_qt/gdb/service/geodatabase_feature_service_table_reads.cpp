@@ -351,8 +351,6 @@ Job<QByteArray> Service_table::fetchRows(Query query) {
 }
 
 void Service_table::queryServiceFeatures(const Query& query) {
-    Query filtered = query;
-    filtered.setWhere(join_where_clauses(definitionExpression_, query.where()));
     const auto complete = [this](FeatureResult* result) {
         if (isSignalConnected(
                 QMetaMethod::fromSignal(&Service_table::queryServiceFeaturesComplete)))
@@ -360,18 +358,32 @@ void Service_table::queryServiceFeatures(const Query& query) {
         else
             delete result;
     };
-    const bool isForCache = isInitialized() && asks_for_whole_rows(query);
-    serviceJobs_.start(
-        for_user(user_.get_token(), queryService(rowsRequest(filtered).ends_with_sign_in(),
-                                                 query.maxFeatures(), isForCache)),
-        complete, &Service_table::queryServiceFeaturesError);
+    serviceJobs_.start(for_user(user_.get_token(), queryService(query)), complete,
+                       &Service_table::queryServiceFeaturesError);
 }
 
-Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request request,
-                                                                int maxFeatures, bool isForCache) {
+// Does nothing for a table that nobody has called `initialize` for.
+Job<> Service_table::finishInitialization() {
+    if (isPreparing_)
+        co_return;
+    if (lostInitialization_ && !initialization_.is_running())
+        startInitialization(true);
+    while (initialization_.is_running() && !isPreparing_)
+        co_await signal_of(this, &Service_table::preparationChanged);
+    if (lostInitialization_ && lostInitialization_->cause() == Job_failure::Cause::no_answer)
+        throw Job_failure(*lostInitialization_);
+}
+
+Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Query query) {
+    const bool hasWholeRows = asks_for_whole_rows(query);
+    if (hasWholeRows)
+        co_await finishInitialization();
+    const bool isForCache = hasWholeRows && isInitialized();
     const QString filter = definitionExpression_;
+    query.setWhere(join_where_clauses(filter, query.where()));
+    const Service_request request = rowsRequest(query).ends_with_sign_in();
     const Cache_reply reply = co_await fetchForCache(request_json_text, request);
-    if (maxFeatures < 0)
+    if (query.maxFeatures() < 0)
         warn_of_left_out_features(reply.bytes, request.url());
     const Data_source_ptr cache =
         isForCache && filter == definitionExpression_ ? dataSource() : nullptr;
@@ -381,7 +393,7 @@ Job<std::unique_ptr<FeatureResult>> Service_table::queryService(Service_request 
                                              reply.asked, unansweredEdits_);
         forgetAttachmentLists(stored);
     }
-    co_return co_await on_pool(read_service_result, reply.bytes, maxFeatures);
+    co_return co_await on_pool(read_service_result, reply.bytes, query.maxFeatures());
 }
 
 // Of rows that were stored anew, the cache has only the attachments that were edited here.

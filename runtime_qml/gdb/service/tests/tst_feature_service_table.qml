@@ -1060,6 +1060,24 @@ MapTestCase {
         verify(table.feature("2").geometry.x > 0)
     }
 
+    function test_aQueryDuringTheInitializationFillsTheTable_data() {
+        return [{ tag: "under way", failures: 0, expected: completed },
+                { tag: "waits for the network", failures: 1, expected: completed },
+                { tag: "no network", failures: 2, expected: errored }]
+    }
+    function test_aQueryDuringTheInitializationFillsTheTable(row) {
+        retries.setClientPause(30000)
+        const table = createTemporaryObject(tables, test, { url: service.url(0) })
+        if (row.failures > 0)
+            service.troubleNext("LayerInfo", "LoginPage", "Before", row.failures)
+        table.initialize()
+        if (row.failures > 0)
+            tryCompare(table, "featureTableStatus", Enums.FeatureTableStatusErrored)
+        run(table, "queryServiceFeatures", row.expected, { where: "OBJECTID = 1" })
+        compare(table.feature("1") !== null, row.expected === completed)
+        retries.setClientPause(0)
+    }
+
     function test_untilTheServiceIsReachedEveryOperationSaysSo() {
         service.troubleNext("LayerInfo", "LoginPage", "Before", 2)
         retries.setClientPause(3000)
