@@ -50,7 +50,10 @@ public:
     const std::shared_ptr<Runtime>& rtPortal() const { return m_portal; }
     QObject* rtObject() const override { return m_portal.get(); }
 
-    // Ends in `signInComplete` or `signInError`. While it is under way another call does nothing,
+    // Ends in `signInComplete` or `signInError`. If that is only for want of the network, the
+    // portal goes on trying by itself, and `signInComplete` follows once the network is back; or
+    // another `signInError`, if the portal then refuses the account. `signOut`, another account and
+    // another portal's `url` end that. While a sign-in is under way another call does nothing,
     // but for a user who has turned away from the sign-in page: that is asked for again. With other
     // `credentials` it replaces the sign-in under way, of which nothing more is heard.
     Q_INVOKABLE void signIn() { m_portal->signIn(); }

@@ -195,13 +195,17 @@ MapTestCase {
     function test_waitsForTheSignInThatIsUnderWay_data() {
         return [{ tag: "slow sign-in", signInMs: 500, expected: [] },
                 { tag: "slow refusal", refusalMs: 1000, expected: [] },
-                { tag: "wrong password", signInMs: 500, isWrong: true, expected: ["sign-in", "Token Required"] }]
+                { tag: "wrong password", signInMs: 500, isWrong: true, expected: ["sign-in", "Token Required"] },
+                { tag: "lost sign-in", isLost: true, expected: ["sign-in"] }]
     }
     function test_waitsForTheSignInThatIsUnderWay(row) {
         const token = row.isWrong ? { error: { code: 400, message: "Wrong password" } } : { token: "t" }
+        if (row.isLost)
+            server.setClientPause(1000)
         server.answer("/sharing/rest", { json: { currentVersion: "3.1" } })
         server.answer("/sharing/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
-        server.answer("/token", { json: token, delayMs: row.signInMs || 0 })
+        server.answer("/token", row.isLost ? [{ status: 502 }, { status: 502 }, { json: token }]
+                                           : { json: token, delayMs: row.signInMs || 0 })
         server.answer("/sharing/rest/portals/self", { json: { name: "Town" } })
         server.answer("/sharing/rest/community/self", { json: { username: "ann" } })
         offer("locked", { baseMap: tiles("green") })
@@ -216,8 +220,9 @@ MapTestCase {
         if (row.isWrong)
             tryVerify(() => errors.length === 2)
         else
-            tryCompare(map, "status", Enums.MapStatusReady)
-        compare(errors, row.expected)
+            tryCompare(map, "status", Enums.MapStatusReady, 10000)
+        compare([errors, map.waitingForNetwork], [row.expected, false])
+        server.setClientPause(0)
     }
 
     function onScreen(map, [x, y]) {

@@ -89,6 +89,34 @@ TestCase {
         compare([portal.signedIn, portal.token, portal.user.isEmpty], [false, "", true])
     }
 
+    function test_goesOnSigningInOnceTheNetworkIsBack_data() {
+        return [{ tag: "same account", outcomes: ["complete"], signIns: 1 },
+                { tag: "wrong password", userName: "bob", outcomes: [400], signIns: 1 },
+                { tag: "signed out", change: () => portal.signOut(), outcomes: [], signIns: 0 },
+                { tag: "half a name", change: () => { portal.credentials.userName = "an" }, outcomes: [], signIns: 0 },
+                { tag: "other credentials", change: () => { portal.credentials = make("UserCredentials", { userName: "ann", password: "x" }) },
+                  outcomes: [], signIns: 0 },
+                { tag: "other portal", change: () => { portal.url = stranger.url("") }, outcomes: [], signIns: 0 }]
+    }
+    function test_goesOnSigningInOnceTheNetworkIsBack(row) {
+        server.setClientPause(700)
+        server.reset()
+        server.answer("*", { status: 503 })
+        compare(signIn(portal, { userName: row.userName || "ann", password: password }).length, 1)
+        tryVerify(() => server.requestCount("/sharing/rest") > 2) // of which it tells nothing
+        compare(outcomes.length, 1)
+        outcomes = []
+        if (row.change)
+            row.change()
+        serve(server)
+        serve(stranger)
+        if (row.signIns > 0)
+            tryVerify(() => outcomes.length > 0, 10000)
+        wait(1500)
+        compare([outcomes, server.requestCount("/token"), stranger.requestCount("*")], [row.outcomes, row.signIns, 0])
+        server.setClientPause(0)
+    }
+
     function test_whatIsStoredHoldsNoToken() {
         const item = run("PortalDownloadItemInfo", task => {
             server.answer("/sharing/rest/content/items/m1", { json: { id: "m1", thumbnail: "a.png" } })

@@ -10,6 +10,7 @@
 #include "utility_qt/secret_utility.h"
 
 #include <QHostAddress>
+#include <QNetworkReply>
 
 namespace VorlRuntimeQt {
 namespace {
@@ -62,26 +63,21 @@ Portal::Portal(QObject* parent)
         step->setPortal(this);
     connect(&Sign_outs::instance(), &Sign_outs::signed_out, this,
             [this](const Shared_credentials& whose) {
-                if (whose == lender_ || (signedIn() && whose == sharedCredentials()))
+                const bool is_of_user = signedIn() || awaitsNetwork();
+                if (whose == lender_ || (is_of_user && whose == sharedCredentials()))
                     signOut();
             });
-    const auto sign_in_unasked = [this] {
-        if (signedIn() || is_signing_in_)
-            return;
-        is_unasked_ = true;
-        start_sign_in_();
-    };
     connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::sign_in_found, this,
-            [this, sign_in_unasked](const Shared_credentials& whose) {
+            [this](const Shared_credentials& whose) {
                 if (whose == sharedCredentials())
-                    sign_in_unasked();
+                    sign_in_by_itself_();
             });
     connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::account_replaced, this,
             [this](const Shared_credentials& whose) {
                 if (signedIn() && whose == sharedCredentials())
                     end_sign_in_(true);
             });
-    connect(&retry_, &NetworkRetry::due, this, sign_in_unasked);
+    connect(&retry_, &NetworkRetry::due, this, &Portal::sign_in_by_itself_);
 }
 
 Portal::Portal(const QString& url, UserCredentials* credentials, QObject* parent) : Portal(parent) {
@@ -94,12 +90,12 @@ Portal::~Portal() = default;
 void Portal::setUrl(const QUrl& url) {
     const bool was_signed_in = signedIn();
     const bool leaves = !SecretUtility::mayReceiveSecretOf(url, std::exchange(url_, url));
-    const bool was_signing_in = is_signing_in_;
-    if (!leaves || (!was_signing_in && info_.isEmpty()))
+    const bool is_awaited = is_signing_in_ && !is_unasked_ && !awaitsNetwork();
+    if (!leaves || (!is_signing_in_ && !awaitsNetwork() && info_.isEmpty()))
         return;
     const QPointer<Portal> alive(this);
     end_sign_in_(was_signed_in);
-    if (alive && was_signing_in && !is_unasked_)
+    if (alive && is_awaited)
         emit signInError(error_ = ServiceError(-1, "The portal was changed", {}));
 }
 
@@ -116,7 +112,7 @@ Shared_credentials Portal::sharedCredentials() const {
 void Portal::setCredentials(UserCredentials* credentials) {
     if ((credentials ? credentials->getImpl() : nullptr) == credentials_)
         return;
-    const bool was_signing_in = is_signing_in_;
+    const bool was_signing_in = is_signing_in_ && !awaitsNetwork();
     const bool was_signed_in = signedIn();
     const std::vector<Shared_credentials> former{sharedCredentials(), lender_};
     const QString former_token = token();
@@ -141,6 +137,7 @@ void Portal::signIn(const QString& userName, const QString& password) {
 
 void Portal::signIn() {
     is_unasked_ = false;
+    retry_.settle(); // whoever calls hears how this one ends
     if (is_signing_in_ && !is_same_account(signing_in_, account_()))
         give_up_sign_in_();
     if (!is_signing_in_ || question_)
@@ -154,6 +151,18 @@ void Portal::awaitSignIn() {
     const Shared_credentials own = sharedCredentials();
     identities->note_lack(own, url_.toString(), {});
     identities->look_for_sign_in(own);
+}
+
+// With the account that was to sign in when the network failed, or else with what others have got.
+void Portal::sign_in_by_itself_() {
+    if (is_signing_in_)
+        return;
+    if (!is_same_account(signing_in_, account_()))
+        retry_.settle(); // what somebody may still be typing is not sent
+    is_unasked_ = !awaitsNetwork();
+    if (is_unasked_ && signedIn())
+        return;
+    start_sign_in_();
 }
 
 void Portal::start_sign_in_() {
@@ -173,22 +182,26 @@ void Portal::start_sign_in_() {
 
 void Portal::report_sign_in_(const ServiceError& error) {
     is_signing_in_ = false;
-    signing_in_ = {};
     cached_ = {};
     new_token_.clear();
-    if (is_unasked_ && !error.isEmpty()) {
-        if (Portal_error::passes_by_itself(error))
-            return void(retry_.miss(url_));
+    const bool is_lost =
+        !error.isEmpty() && Portal_error::passes_by_itself(error) && !refuses_password(error);
+    if (is_lost && error.code() == QNetworkReply::SslHandshakeFailedError &&
+        Identity_manager_impl::instance_impl()->is_asked_about_ssl_errors())
+        retry_.holdBack();
+    const bool is_known = is_lost && !retry_.miss(url_);
+    if (!is_lost) {
+        signing_in_ = {};
         retry_.settle();
-        return awaitSignIn();
     }
-    retry_.settle();
+    if (is_unasked_ && !error.isEmpty())
+        return is_lost ? void() : awaitSignIn();
     error_ = error;
     const QPointer<Portal> alive(this);
     const bool has_token = signedIn(); // also where only the last step has failed
     if (error.isEmpty())
         emit signInComplete();
-    else
+    else if (!is_known)
         emit signInError(error);
     if (alive && has_token)
         emit signedInChanged();

@@ -33,7 +33,9 @@ public:
     UserCredentials* credentials();
     void setCredentials(UserCredentials* credentials);
 
-    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. A sign-in of
+    // Ends in `signInComplete` or `signInError`; without an account it is anonymous. If only the
+    // network is to blame for the latter, the portal tries again by itself, and tells of nothing
+    // but another end. It stops when it is given another account or address. A sign-in of
     // the same account that is under way goes on, unless it waits for the user's authorisation:
     // they may have turned away from the question, and are asked again. One of another account is
     // given up.
@@ -53,6 +55,8 @@ public:
 
     bool signedIn() const { return !own_().token.isEmpty(); }
     Q_INVOKABLE bool isSigningIn() const { return is_signing_in_; }
+    // Whether a sign-in that was called for has failed for want of the network, and is yet to come.
+    Q_INVOKABLE bool awaitsNetwork() const { return retry_.isWaiting() && !is_unasked_; }
     QString token() const;
     void setToken(const QString& token);
     QDateTime expires() const;
@@ -107,6 +111,7 @@ private:
     struct Steps;
 
     Job<> sign_in_();
+    void sign_in_by_itself_();
     void start_sign_in_();
     void report_sign_in_(const ServiceError& error);
     Job<> authorize_(bool may_use_cache);
@@ -136,9 +141,9 @@ private:
     ServiceError error_;
     bool is_signing_in_ = false;
     bool is_signing_out_ = false;
-    Credential_values signing_in_;        // whose account it is
-    bool is_unasked_ = false;             // the sign-in, which nobody has called for
-    NetworkRetry retry_;                  // of such a one
+    Credential_values signing_in_; // whose account it is, also while the network is missing
+    bool is_unasked_ = false;      // the sign-in, which nobody has called for
+    NetworkRetry retry_;
     std::shared_ptr<Http_client> client_; // one for each sign-in, since it keeps cookies
     const std::unique_ptr<Steps> steps_;
     std::optional<Job_runner> sign_in_job_;

@@ -31,13 +31,6 @@ void cache_if_wanted(const Shared_credentials& credentials, const Portal& portal
             credentials, credentials.values_at(portal.url()).owning_system_URL);
 }
 
-// Whether the portal has seen the account and does not take it. Trying that again may lock it.
-bool refuses_password(const ServiceError& error) {
-    return error.is_of_network() ? error.code() == QNetworkReply::ContentAccessDenied ||
-                                       error.code() == QNetworkReply::AuthenticationRequiredError
-                                 : refuses_account(0, error.toJson().toUtf8());
-}
-
 // Whoever can get a new token shows no old one, which might be refused and end the sign-in.
 bool can_get_token(const Portal& portal) {
     const Credential_values values = portal.sharedCredentials().values();
@@ -45,6 +38,12 @@ bool can_get_token(const Portal& portal) {
 }
 
 } // namespace
+
+bool refuses_password(const ServiceError& error) {
+    return error.is_of_network() ? error.code() == QNetworkReply::ContentAccessDenied ||
+                                       error.code() == QNetworkReply::AuthenticationRequiredError
+                                 : refuses_account(0, error.toJson().toUtf8());
+}
 
 Sign_outs& Sign_outs::instance() {
     static Sign_outs* const relay = new Sign_outs; // never deleted: portals may live to the end

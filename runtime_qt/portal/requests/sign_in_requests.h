@@ -10,6 +10,9 @@ namespace VorlRuntimeQt {
 
 inline constexpr int invalid_token_code = 498;
 
+// Whether the portal has seen the account and does not take it. Trying that again may lock it.
+bool refuses_password(const ServiceError& error);
+
 // This tells all portals of the process whose sign-in has ended.
 class Sign_outs : public QObject {
     Q_OBJECT

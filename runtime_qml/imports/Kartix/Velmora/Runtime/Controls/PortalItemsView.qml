@@ -143,7 +143,8 @@ Item {
                 items = []
                 failure.text = requestError.details || requestError.message
                 console.warn("The search of the portal failed:", requestError.message, requestError.details)
-                if (retry.passesByItself(requestError))
+                const awaitsSignIn = !!root.portal && root.portal._internalObject.awaitsNetwork()
+                if (awaitsSignIn || retry.passesByItself(requestError))
                     return retry.miss(root.portal ? root.portal.url : "")
                 retry.settle()
                 if (root.portal)

@@ -5,8 +5,8 @@ import "WebMap.js" as JS
 
 // One download of a web map: its item's description, then its JSON. While the network fails it tries
 // again by itself, and reports that once. What the portal refuses while nobody is signed in is asked for
-// again after the next sign-in at its address. If one is under way, the refusal is reported only once
-// that has failed. Destroying the download gives it up.
+// again after the next sign-in at its address. If one is under way, or waits for the network, the refusal
+// is reported only once that has failed. Destroying the download gives it up.
 QtObject {
     id: download
 
@@ -38,6 +38,10 @@ QtObject {
             return !!download.portal && download.portal.signedIn
         }
 
+        function awaitsNetworkToSignIn() {
+            return isOfStranger && !!download.portal && download.portal._internalObject.awaitsNetwork()
+        }
+
         function isUnderWay() {
             return [description, content].some(task => task.requestStatus === Enums.PortalRequestStatusInProgress)
         }
@@ -59,10 +63,8 @@ QtObject {
 
         function fail(message, details, passesByItself) {
             isRefused = !passesByItself
-            if (isRefused)
-                retry.settle()
-            const isNews = isRefused || retry.miss(download.portal ? download.portal.url : "")
-            untold = isNews ? { message, details } : null
+            const isNews = (passesByItself || awaitsNetworkToSignIn()) && retry.miss(download.portal ? download.portal.url : "")
+            untold = isRefused || isNews ? { message, details } : null
             goOn()
         }
 
@@ -75,6 +77,10 @@ QtObject {
             const mayLackSignIn = isRefused && isOfStranger && !!download.portal
             if (mayLackSignIn && isSignedIn())
                 return download.start(itemId)
+            if (mayLackSignIn && awaitsNetworkToSignIn())
+                return
+            if (isRefused)
+                retry.settle()
             if (mayLackSignIn && download.portal._internalObject.isSigningIn())
                 return
             const failure = untold
