@@ -18,6 +18,7 @@
 #include "framework/image/image_provider.h"
 #include "framework/network/network_request.h"
 #include "framework/player/applets_player.h"
+#include "framework/portal/portal_retry.h"
 #include "framework/settings/settings.h"
 #include "framework/settings/settings_base.h"
 #include "framework/utility/binary_data.h"
@@ -112,6 +113,9 @@ void VelmoraPlugin::initializeEngine(QQmlEngine* engine, const char* uri) {
     qCDebug(FRAMEWORK_PLUGIN) << Q_FUNC_INFO << uri;
     qCDebug(FRAMEWORK_PLUGIN) << Q_FUNC_INFO
                               << "Offline storage path:" << engine->offlineStoragePath();
+    // Not earlier, as it is in a module of its own.
+    [[maybe_unused]] static const int once =
+        qmlRegisterType<PortalRetry>(PortalRetry::module, 1, 0, "PortalRetry");
     initializeNetwork();
     EngineSession::prepare(*engine);
     ScriptLists::protect(*engine);

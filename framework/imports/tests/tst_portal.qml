@@ -40,9 +40,13 @@ DialogTest {
         server.answer("/token?password=@abc", { json: { token: token, expires: Date.now() + lifetime } })
     }
 
+    function nameTokenService() {
+        server.answer("/sharing/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+    }
+
     function init() {
         server.reset()
-        server.answer("/sharing/rest/info", { json: { authInfo: { tokenServicesUrl: server.url("/token") } } })
+        nameTokenService()
         server.answer("/token", { json: { error: { message: "Wrong password", details: ["Try again"] } } })
         grant("t1", 3600000)
         server.answer("/sharing/rest/portals/self", { json: { name: "Town" } })
@@ -147,6 +151,37 @@ DialogTest {
         tryCompare(portal, "signedIn", true)
         portal.signIn("ann") // the password is not for anybody else
         compare(errors.count, 1)
+    }
+
+    function test_goesOnSigningInOnceTheNetworkIsBack_data() {
+        return [{ tag: "same account", errors: 1, signIns: 1 },
+                { tag: "wrong password", password: "wrong", errors: 2, signIns: 1 },
+                { tag: "signed out", change: () => portal.signOut(), errors: 1, signIns: 0 },
+                { tag: "half a password", change: () => { portal.password = "@a" }, errors: 1, signIns: 0 },
+                { tag: "dialog", inDialog: true, errors: 1, signIns: 0 }]
+    }
+    function test_goesOnSigningInOnceTheNetworkIsBack(row) {
+        server.setClientPause(700)
+        server.answer("/sharing/rest/info", { status: 502 })
+        if (row.inDialog) {
+            openDialog()
+            portal.portalUrl = server.url("")
+            type(field("Username"), "ann")
+            type(field("Password"), "@abc")
+            click("Sign In")
+        } else {
+            portal.signIn("ann", row.password || "@abc")
+            tryVerify(() => server.requestCount("/sharing/rest/info") > 2)
+        }
+        tryCompare(errors, "count", 1)
+        if (row.change)
+            row.change()
+        nameTokenService()
+        if (row.signIns > 0)
+            tryVerify(() => portal.signedIn || errors.count === 2, 10000)
+        wait(1500)
+        compare([errors.count, server.requestCount("/token")], [row.errors, row.signIns])
+        server.setClientPause(0)
     }
 
     function test_theBindingsStayTheApps() {

@@ -1,5 +1,6 @@
 import QtQuick 2.4
 import Kartix.Velmora 1.0
+import Kartix.Velmora.Internal 1.0
 import "defaults.js" as Defaults
 
 // A portal and the user's sign-in to it. A sign-in ends with a new `token` or with `error`.
@@ -64,20 +65,14 @@ Item {
     signal error(var error)
 
     // Asks the portal for a token. A new `token` or `error` follows. `signIn()` takes the object's
-    // own `username` and `password`.
+    // own `username` and `password`. After an `error` that is only for want of the network, the portal
+    // goes on trying by itself until the `token` has come or the account is refused. `signOut`, another
+    // `portalUrl`, `username` or `password` end that.
     function signIn(user, pass) {
-        internal.dropRequests()
+        internal.endSignIn()
         const hasOwn = user === undefined && pass === undefined
-        internal.account = { username: String((hasOwn ? username : user) || ""),
-                             password: String((hasOwn ? password : pass) || "") }
-        if (!internal.account.username || !internal.account.password)
-            internal.fail(qsTr("Username or password missing"))
-        else if (String(tokenServicesUrl))
-            internal.generateToken()
-        else if (String(portalUrl))
-            internal.send("infoRequest", portalUrl + "/sharing/rest/info?f=json", undefined, internal.takeInformation)
-        else
-            internal.fail(qsTr("No portal address"))
+        internal.start({ username: String((hasOwn ? username : user) || ""),
+                         password: String((hasOwn ? password : pass) || "") })
     }
 
     // Forgets `token`, `password`, `user` and `info`. `username` stays. Also ends what servers know
@@ -89,10 +84,10 @@ Item {
         Velmora._endSession(former)
     }
 
-    // For the sign-in dialog: ends a sign-in that is under way, without a word.
+    // For the sign-in dialog: ends a sign-in that is under way or waits for the network, without a word.
     function _giveUpSignIn() {
-        if (internal.isSigningIn())
-            internal.dropRequests()
+        if (internal.isSigningIn() || internal.lost)
+            internal.endSignIn()
     }
 
     // Does nothing, and returns nothing.
@@ -103,7 +98,7 @@ Item {
     onExpiresChanged: timer.endIn(expires.getTime() - Date.now())
 
     onPortalUrlChanged: {
-        const wasSigningIn = internal.isSigningIn()
+        const wasSigningIn = internal.isSigningIn() && !internal.lost
         const wasSignedIn = signedIn
         internal.assign("tokenServicesUrl", "")
         internal.assign("owningSystemUrl", portalUrl)
@@ -159,6 +154,11 @@ Item {
         }
     }
 
+    PortalRetry {
+        id: retry
+        onDue: internal.tryAgain()
+    }
+
     // A request has no time limit of its own.
     Timer {
         id: patience
@@ -176,13 +176,34 @@ Item {
         property string thumbnail
         property var requests: [] // under way
         property var account // to sign in with
+        property var lost: null // the sign-in that waits for the network, with what the app had set then
 
         // For what an app may have bound.
         function assign(property, value) {
             Velmora._assign(_portal, property, value)
         }
 
-        // A POST when there are parameters. `done` gets the reply and the error text, if any.
+        function start(newAccount) {
+            account = newAccount
+            if (!account.username || !account.password)
+                fail(qsTr("Username or password missing"))
+            else if (String(tokenServicesUrl))
+                generateToken()
+            else if (String(portalUrl))
+                send("infoRequest", portalUrl + "/sharing/rest/info?f=json", undefined, takeInformation)
+            else
+                fail(qsTr("No portal address"))
+        }
+
+        function tryAgain() {
+            if (lost.username === username && lost.password === password)
+                start(lost.account)
+            else
+                endSignIn()
+        }
+
+        // A POST when there are parameters. `done` gets the reply, the error text, if any, and whether the
+        // network is to blame for that.
         function send(name, url, parameters, done, responseType) {
             const address = Velmora.urlInfo("")
             address.fromString(url) // a text assigned to a URL would have its "%2F" decoded
@@ -199,7 +220,8 @@ Item {
                 request.destroy()
                 if (request.errorText)
                     console.log(name + " error", request.errorText)
-                done(request.response || {}, request.errorText)
+                const isLost = request.errorCode > 0 && retry.passesByItself(request.status < 400 ? 0 : request.status)
+                done(request.response || {}, request.errorText, isLost)
             })
             patience.restart()
             request.send(parameters)
@@ -211,11 +233,11 @@ Item {
 
         function giveUp() {
             dropRequests()
-            fail(qsTr("The portal does not answer"))
+            fail(qsTr("The portal does not answer"), true)
         }
 
         function forgetSignIn(keepsPassword) {
-            dropRequests()
+            endSignIn()
             timer.stop()
             if (!keepsPassword)
                 assign("password", "")
@@ -225,13 +247,26 @@ Item {
         }
 
         function dropRequests() {
-            account = null
             requests.splice(0).forEach(request => request.destroy())
         }
 
-        function fail(message) {
-            account = null
-            _portal.error({ message: message, details: "" })
+        function endSignIn() {
+            dropRequests()
+            settle()
+        }
+
+        function settle() {
+            account = lost = null
+            retry.settle()
+        }
+
+        function fail(message, isLost) {
+            if (isLost)
+                lost = lost || { account, username, password }
+            else
+                settle()
+            if (!isLost || retry.miss(portalUrl)) // the same trouble is told once
+                _portal.error({ message: message, details: "" })
         }
 
         function userUrl() {
@@ -242,10 +277,10 @@ Item {
             return /^https:/i.test(String(url))
         }
 
-        function takeInformation(reply, errorText) {
+        function takeInformation(reply, errorText, isLost) {
             const service = reply.authInfo && reply.authInfo.tokenServicesUrl
             if (errorText || !/^https?:/i.test(service))
-                return fail(errorText || qsTr("The portal names no token service"))
+                return fail(errorText || qsTr("The portal names no token service"), isLost)
             const owner = /^https?:/i.test(reply.owningSystemUrl) ? reply.owningSystemUrl : String(portalUrl)
             assign("owningSystemUrl", isSecure(portalUrl) ? owner.replace(/^http:/i, "https:") : owner)
             assign("tokenServicesUrl", service)
@@ -283,18 +318,18 @@ Item {
             return Object.assign({}, error, { message: start(error.message), details: start(error.details) })
         }
 
-        function takeToken(reply, errorText) {
+        function takeToken(reply, errorText, isLost) {
             if (reply.error) {
-                account = null
+                settle()
                 return _portal.error(withReadableTexts(reply.error))
             }
             if (errorText || !reply.token)
-                return fail(errorText || qsTr("The portal sent no token"))
+                return fail(errorText || qsTr("The portal sent no token"), isLost)
             if (signedIn && account.username !== username)
                 Velmora._endSession(token)
             assign("username", account.username)
             assign("password", account.password)
-            account = null
+            settle()
             assign("expires", new Date(reply.expires))
             ssl = Boolean(reply.ssl)
             if (ssl && !isSecure(owningSystemUrl))

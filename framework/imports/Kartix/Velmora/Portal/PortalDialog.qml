@@ -215,6 +215,8 @@ Dialog {
             }
 
             function onError(error) {
+                if (busy) // whoever is at the dialog tries again, or somebody else does
+                    portal._giveUpSignIn()
                 busy = false
                 message = (error.message || "") + "\r\n" + (error.details || "")
             }
