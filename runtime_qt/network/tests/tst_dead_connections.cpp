@@ -552,13 +552,13 @@ private slots:
 
     // Whoever has asked tries again then. The repeat would have as much time once more.
     void theTimeOutOfAStalledAnswerEndsItsRepeatsToo() {
-        Http_client::set_timeout(5s);
+        Http_client::set_timeout(4400ms); // soon after the third repeat
         const auto reset = qScopeGuard([] { Http_client::set_timeout(2min); });
-        StalledAnswer::setLongestSilence(800ms); // the repeats come each 1.6 s
+        StalledAnswer::setLongestSilence(800ms);
         server.answer("/half", {.body = "good", .stallAfter = 2});
         std::optional<Http_result> answer;
         const auto transfer = ask("/half", answer);
-        QTRY_VERIFY_WITH_TIMEOUT(answer, 8000);
+        QTRY_VERIFY_WITH_TIMEOUT(answer, 7000);
         QVERIFY(!answer->complete);
     }
 
