@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -20,6 +21,19 @@ constexpr struct {
                   {"_edge_chains", 2},
                   {"_source_data", 6}};
 
+// Such as that of a city. To read it takes a tenth of a second at most.
+bool is_small_index(const std::string& base_path) {
+    constexpr std::uintmax_t most_bytes = 16 << 20;
+    std::uintmax_t bytes = 0;
+    for (const auto& file : data_files) {
+        std::error_code error;
+        bytes += std::filesystem::file_size(base_path + file.suffix, error);
+        if (error || bytes > most_bytes)
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 void throw_corrupt_index(const char* operation) {
@@ -27,7 +41,7 @@ void throw_corrupt_index(const char* operation) {
 }
 
 void File_section::open(const std::string& path, std::int64_t offset, std::int64_t size,
-                        std::int64_t mapped_size) {
+                        std::int64_t mapped_size, bool copies) {
     close();
     descriptor_ = ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     struct stat status {};
@@ -39,10 +53,16 @@ void File_section::open(const std::string& path, std::int64_t offset, std::int64
     size_ = size;
     present_size_ = std::clamp<std::int64_t>(status.st_size - offset, 0, size);
     mapped_size = std::min(mapped_size, present_size_);
-    if (mapped_size > 0) {
+    if (mapped_size <= 0)
+        return;
+    if (copies) {
+        copy_ = std::make_unique_for_overwrite<std::uint8_t[]>(mapped_size);
+        read_(0, mapped_size, copy_.get(), "Network_index::File_section::open");
+        data_ = copy_.get();
+    } else {
         data_ = mapping_.open(path, offset, mapped_size);
-        mapped_size_ = mapped_size;
     }
+    mapped_size_ = mapped_size;
 }
 
 bool File_section::is_cut() const {
@@ -53,6 +73,7 @@ bool File_section::is_cut() const {
 
 void File_section::close() noexcept {
     mapping_.close();
+    copy_.reset();
     if (descriptor_ >= 0)
         ::close(std::exchange(descriptor_, -1));
     data_ = nullptr;
@@ -100,6 +121,7 @@ void File_sections::check_files(const std::string& base_path) {
 void File_sections::open(const std::string& base_path, const Section_sizes& sizes,
                          const Section_sizes& mapped_sizes) {
     close();
+    const bool copies = is_small_index(base_path);
     int section = 0;
     for (const auto& file : data_files) {
         std::int64_t offset = 0;
@@ -107,7 +129,7 @@ void File_sections::open(const std::string& base_path, const Section_sizes& size
             if (sizes[section] <= 0)
                 continue;
             sections_[section].open(base_path + file.suffix, offset, sizes[section],
-                                    mapped_sizes[section]);
+                                    mapped_sizes[section], copies);
             offset += sizes[section];
         }
     }

@@ -6,6 +6,7 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -25,8 +26,8 @@ T load_unaligned(const std::uint8_t* bytes) {
 // Throws Transportation_network_corrupt_exception.
 [[noreturn]] void throw_corrupt_index(const char* operation);
 
-// A File_section is one stretch of an index file. Its first bytes are mapped into memory and the
-// others read on demand; any number of threads may read at once.
+// A File_section is one stretch of an index file. Its first bytes are mapped into memory, or copied
+// there, and the others read on demand; any number of threads may read at once.
 //
 // Reading outside the section throws Transportation_network_corrupt_exception, and reading what a
 // file that is too short lacks throws Transportation_network_file_io_exception.
@@ -37,9 +38,10 @@ public:
     File_section& operator=(const File_section&) = delete;
     ~File_section() { close(); }
 
-    // Maps no more than the file holds. Throws when the file cannot be opened or mapped.
+    // Maps or copies no more than the file holds. Throws when the file cannot be opened, mapped or
+    // copied.
     void open(const std::string& path, std::int64_t offset, std::int64_t size,
-              std::int64_t mapped_size);
+              std::int64_t mapped_size, bool copies);
     void close() noexcept;
 
     std::int64_t get_size() const { return size_; }
@@ -48,7 +50,7 @@ public:
     // Whether the file had any of it when it was opened.
     bool is_present() const { return present_size_ > 0; }
 
-    // Whether the file has become too short since. Reading the mapping would then end the program.
+    // Whether the file has become too short since. Reading a mapping would then end the program.
     bool is_cut() const;
 
     // The section as an array of T.
@@ -84,6 +86,7 @@ private:
     std::int64_t size_ = 0;
     std::int64_t present_size_ = 0; // what the file holds of the section
     Common::Memory_mapped_file mapping_;
+    std::unique_ptr<std::uint8_t[]> copy_; // in place of the mapping
     int descriptor_ = -1;
 };
 
@@ -115,7 +118,9 @@ using Section_sizes = std::array<std::int64_t, section_count>;
 // File_sections are the sixteen sections of an index's five data files.
 class File_sections {
 public:
-    // The files are named `base_path` and a suffix. Sections that have no bytes stay closed.
+    // The files are named `base_path` and a suffix. Sections that have no bytes stay closed. Those
+    // of a small index are copied, so that a solve survives that the files are copied over or their
+    // drive is pulled out.
     void open(const std::string& base_path, const Section_sizes& sizes,
               const Section_sizes& mapped_sizes);
     void close() noexcept;

@@ -210,5 +210,16 @@ TEST(Network_index, FilesThatAreCutWhileOpenAreReported) {
     }
 }
 
+TEST(Network_index, ASearchGoesOnWhenItsFilesAreEmptied) {
+    const Small_network town;
+    const auto network = town.open();
+    const Network_index index(network->get_schema(), network->get_file_sections());
+    for (const char* suffix : {"_adjacencies", "_weight_values", "_edge_chains", "_source_data"})
+        std::filesystem::resize_file(town.get_index_file(suffix), 0);
+    EXPECT_EQ(index.query_adjacencies(2, {1, true}, {1, true}, true, 9).size(), 3u);
+    EXPECT_EQ(index.get_weight_value(Element_type::edge, 5, 3), 3);
+    EXPECT_EQ(index.get_source_oid(Element_type::edge, 4), (Source_oid{0, 3}));
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase::Memory_mapped_network_index
