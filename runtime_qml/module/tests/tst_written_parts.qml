@@ -104,6 +104,81 @@ TestCase {
         compare(String(scene.row.symbol.color), "#ff0000")
     }
 
+    Component {
+        id: marks
+
+        Graphic {
+            geometry: Point { x: thick; y: thick }
+            symbol: SimpleMarkerSymbol {
+                color: chosen ? "red" : "blue"
+                size: thick
+                angle: thick
+                outline: SimpleLineSymbol { width: thick; color: "blue" }
+            }
+        }
+    }
+    Component { id: plain; SimpleMarkerSymbol {} }
+    Component { id: kinds; UniqueValueInfo { symbol: SimpleMarkerSymbol { color: "blue"; size: thick } } }
+
+    function test_initialValues_data() {
+        return [
+            { tag: "createObject", make: (component, values) => component.createObject(test, values) },
+            { tag: "incubateObject", make: (component, values) => {
+                const incubator = component.incubateObject(test, values)
+                incubator.forceCompletion()
+                return incubator.object
+            } },
+        ]
+    }
+
+    function test_initialValues(row) {
+        const mark = row.make(marks, {
+            "symbol.color": "#00ff00", "symbol.angle": 0, "symbol.outline.width": 9, "symbol.outline.color": "red",
+            "geometry.x": 500
+        })
+        const found = () => [mark.symbol.color, mark.symbol.angle, mark.symbol.size, mark.symbol.outline.width,
+                             mark.symbol.outline.color, mark.geometry.x, mark.geometry.y].join(" ")
+        compare(found(), "#00ff00 0 5 9 #ff0000 500 5")
+        thick = 7 // which only the others go on following
+        chosen = true
+        compare(found(), "#00ff00 0 7 9 #ff0000 500 7")
+        const copy = mark.symbol
+        copy.color = "black"
+        compare(found(), "#00ff00 0 7 9 #ff0000 500 7")
+        mark.destroy()
+
+        const symbol = row.make(plain, { "outline.width": 9, "outline.color": "red" })
+        compare(`${symbol.outline.width} ${symbol.outline.color}`, "9 #ff0000")
+        symbol.destroy()
+        const kind = row.make(kinds, { "symbol.color": "red" })
+        compare(`${kind.symbol.size} ${kind.symbol.color}`, "7 #ff0000")
+        kind.destroy()
+    }
+
+    Component {
+        id: lostAnimations
+
+        ColorAnimation {
+            property Graphic row
+            target: row.symbol; property: "color"; to: "red"; duration: 20
+        }
+    }
+
+    // Qt keeps no hold of an animation's target, and goes on using it.
+    function test_aCopyAsTargetStays() {
+        const scene = createTemporaryObject(scenes, test)
+        const animation = createTemporaryObject(lostAnimations, test, { row: scene.row })
+        for (let i = 0; i < 3000; ++i)
+            scene.row.symbol.size
+        gc()
+        wait(0) // in which the collector deletes
+        verify(animation.target)
+        ignoreWarning(/only a copy of this object's symbol/)
+        animation.start()
+        tryCompare(animation, "running", false)
+        compare(String(scene.row.symbol.color), "#0000ff")
+    }
+
     function test_groups_data() {
         return [
             ["SimpleMarkerSymbol", "outline", "width: 5; color: 'red'"],
