@@ -73,9 +73,14 @@ void Label_layer::follow_scale_(double scale) {
     const std::lock_guard lock(mutex_);
     lower_threshold_ = 0;
     upper_threshold_ = Geometry::positive_infinity;
-    for (auto& [id, state] : states_)
-        if (!state.hidden_on_request)
-            settle_label_(id, state);
+    for (auto& [id, state] : states_) {
+        if (state.hidden_on_request)
+            continue;
+        settle_label_(id, state);
+        state.follow_zoom(scale);
+        if (const Graphic_2D_ptr graphic = try_get_graphic_by_id_(id))
+            graphic->set_alpha(state.alpha()); // before the next frame
+    }
 }
 
 int Label_layer::add_label_(const Graphic_ptr& graphic, const Label_state& state) {
@@ -202,6 +207,7 @@ bool Label_layer::step_label_(int id, double time, Ids& gone) try {
     const Graphic_2D_ptr graphic = try_get_graphic_by_id_(id);
     Label_state& state = states_.at(id);
     const Label_state::Step step = state.step(time, move_frames_, rotate_frames_);
+    state.follow_zoom(scale_);
     if (!graphic || state.is_gone()) {
         if (graphic)
             gone.push_back(id);

@@ -32,6 +32,13 @@ public:
     // nothing.
     void set_shown(bool shown, std::uint8_t fade_frames);
 
+    // Ends a fade out if the map has zoomed out so far that what fades would lie in a heap.
+    void follow_zoom(double scale) {
+        constexpr double far = 1.3;
+        if (!shown_ && min_scale > 0 && scale > far * min_scale)
+            presence_ = 0;
+    }
+
     // Fades it out for good.
     void leave(std::uint8_t fade_frames);
     bool is_gone() const { return leaving_ && presence_ == 0; }

@@ -64,6 +64,19 @@ TEST(Label_state, fades_from_where_it_is_however_faint_the_label) {
     EXPECT_FALSE(faint.is_animating());
 }
 
+TEST(Label_state, goes_at_once_when_the_map_zooms_far_beyond_its_limit) {
+    Label_state label(1, 18);
+    label.min_scale = 1000;
+    label.step(360, 0, 0);
+    label.follow_zoom(5000);
+    EXPECT_EQ(label.alpha(), 255) << "nothing has hidden it";
+    label.set_shown(false, 18);
+    label.follow_zoom(1100);
+    EXPECT_EQ(label.alpha(), 255);
+    label.follow_zoom(2000);
+    EXPECT_EQ(label.alpha(), 0);
+}
+
 TEST(Label_state, moves_smoothly_and_turns_the_shorter_way) {
     Label_state label(1, 0);
     label.start_move({0, 0}, {8, -4});
