@@ -178,7 +178,7 @@ QString refusalIn(const QByteArray& body) {
     const QJsonObject object = errorObjectIn(body);
     const QJsonObject error = object["error"].toObject();
     return object.size() == 1 && error.contains("code")
-               ? readableReason(error["message"].toString("The service reported an error."))
+               ? readableText(error["message"].toString("The service reported an error."))
                : QString();
 }
 

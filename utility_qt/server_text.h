@@ -4,9 +4,10 @@
 
 namespace NetworkUtility {
 
-// What a server says about a failure, as far as anybody would read it. The time to lay out a word
-// grows with the square of its length, so a label with a very long one would hold up the app.
-inline QString readableReason(const QString& text) {
+// A text from a server that people read, such as an address, a direction or why something failed,
+// as far as anybody would read it. The time to lay out a word grows with the square of its length,
+// so a label with a very long one would hold up the app.
+inline QString readableText(const QString& text) {
     constexpr int most = 4000;
     if (text.size() <= most)
         return text;

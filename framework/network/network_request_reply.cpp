@@ -11,6 +11,7 @@
 #include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/server_reach.h"
+#include "utility_qt/server_text.h"
 #include "utility_qt/single_send.h"
 #include "utility_qt/user_agent.h"
 
@@ -98,7 +99,7 @@ QString harmlessErrorOf(const QNetworkReply& reply) {
     QString error = AnswerText::ofQt(reply);
     if (masked != url)
         error.replace(reply.url().toString(), masked);
-    return SecretUtility::masked(error);
+    return NetworkUtility::readableText(SecretUtility::masked(error));
 }
 
 // Qt's text names the address and what was replied, as developers want it. People learn behind it
@@ -458,8 +459,9 @@ void NetworkRequest::onReadyRead() {
 auto NetworkRequest::headersOf(const QNetworkReply& reply) -> Headers {
     Headers headers{httpStatusOf(reply), {}, {}};
     if (headers.status != 0)
-        headers.statusText = QString::number(headers.status) + ' ' +
-                             reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+        headers.statusText = NetworkUtility::readableText(
+            QString::number(headers.status) + ' ' +
+            reply.attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString());
     for (const auto& [name, value] : reply.rawHeaderPairs())
         headers.values[QString::fromUtf8(name)] = QString::fromUtf8(value);
     return headers;

@@ -32,7 +32,7 @@ std::optional<QString> PortalRequest::errorMessageIn(const QByteArray& reply) {
         return {};
     qCCritical(FRAMEWORK_MANAGER) << Q_FUNC_INFO << "error"
                                   << SecretUtility::masked({}, object.toVariantMap());
-    return NetworkUtility::readableReason(object["error"]["message"].toVariant().toString());
+    return NetworkUtility::readableText(object["error"]["message"].toVariant().toString());
 }
 
 void PortalRequest::onReadyStateChanged() {
@@ -44,8 +44,8 @@ void PortalRequest::onReadyStateChanged() {
             << Q_FUNC_INFO << "statusCode" << status() << statusText() << errorText();
         const bool wasSilent = errorCode() == QNetworkReply::TimeoutError;
         const QString text =
-            wasSilent ? "The portal does not answer" : NetworkUtility::readableReason(errorText());
-        const QString reason = NetworkUtility::readableReason(statusText());
+            wasSilent ? "The portal does not answer" : NetworkUtility::readableText(errorText());
+        const QString reason = NetworkUtility::readableText(statusText());
         emit failed(errorCode() != 0 ? VelmoraError(errorCode(), text, reason)
                                      : VelmoraError(status(), reason, {}));
     } else if (const std::optional<QString> message = errorMessageIn(responseData())) {

@@ -1,6 +1,7 @@
 #include "geoservices/online/geocoding.h"
 
 #include "geoservices/online/repeated_request.h"
+#include "utility_qt/server_text.h"
 #include "utility_qt/string_utility.h"
 
 #include <QGeoAddress>
@@ -23,19 +24,23 @@ QGeoCoordinate coordinateOf(const QJsonValue& object, const char* x, const char*
     return {object[y].toDouble(), object[x].toDouble()};
 }
 
+QString textOf(const QJsonValue& value) {
+    return NetworkUtility::readableText(value.toString());
+}
+
 QGeoAddress regionOf(const QJsonValue& fields) {
     QGeoAddress address;
-    address.setState(fields["Region"].toString());
-    address.setCity(fields["City"].toString());
-    address.setDistrict(fields["Subregion"].toString());
-    address.setPostalCode(fields["Postal"].toString());
+    address.setState(textOf(fields["Region"]));
+    address.setCity(textOf(fields["City"]));
+    address.setDistrict(textOf(fields["Subregion"]));
+    address.setPostalCode(textOf(fields["Postal"]));
     return address;
 }
 
 QGeoLocation parseCandidate(const QJsonObject& candidate) {
     QGeoAddress address = regionOf(candidate["attributes"]);
-    address.setText(candidate["address"].toString());
-    address.setCountry(candidate["attributes"]["Country"].toString());
+    address.setText(textOf(candidate["address"]));
+    address.setCountry(textOf(candidate["attributes"]["Country"]));
     address.setCountryCode(address.country());
 
     QGeoLocation location;
@@ -49,8 +54,8 @@ QGeoLocation parseCandidate(const QJsonObject& candidate) {
 
 QGeoLocation parseAddress(const QJsonObject& answer) {
     QGeoAddress address = regionOf(answer["address"]);
-    address.setCountryCode(answer["address"]["CountryCode"].toString());
-    address.setStreet(answer["address"]["Address"].toString());
+    address.setCountryCode(textOf(answer["address"]["CountryCode"]));
+    address.setStreet(textOf(answer["address"]["Address"]));
 
     QGeoLocation location;
     location.setAddress(address);

@@ -9,6 +9,7 @@
 #include "utility_qt/server_doubt.h"
 #include "utility_qt/server_pause.h"
 #include "utility_qt/server_reach.h"
+#include "utility_qt/server_text.h"
 
 #include <QDateTime>
 #include <QLocale>
@@ -131,8 +132,8 @@ PendingRequest::PendingRequest(QNetworkReply* reply,
         // A template may put the token anywhere behind the host, under any name.
         const QUrl url = reply->url();
         const auto hidden = QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery;
-        failed(SecretUtility::masked(
-                   AnswerText::ofQt(*reply).replace(url.toString(), url.toString(hidden))) +
+        failed(NetworkUtility::readableText(SecretUtility::masked(
+                   AnswerText::ofQt(*reply).replace(url.toString(), url.toString(hidden)))) +
                AnswerText::certificateHint(*reply));
     });
 }
@@ -165,7 +166,7 @@ QString Service::text(const QGeoCoordinate& coordinate) {
 std::optional<QString> Service::failure(const QJsonObject& answer) {
     if (!answer["error"].isObject())
         return std::nullopt;
-    return answer["error"]["message"].toString("Error");
+    return NetworkUtility::readableText(answer["error"]["message"].toString("Error"));
 }
 
 } // namespace GeoServices

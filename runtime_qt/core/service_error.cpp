@@ -20,9 +20,9 @@ void ServiceError::fromJson(const QString& json) {
 void ServiceError::fromVariantMap(const QVariantMap& reply) {
     const QVariantMap error = reply.value("error").toMap();
     code_ = error.value("code", -1).toInt();
-    message_ = NetworkUtility::readableReason(
-        error.value("message", error.value("description")).toString());
-    details_ = NetworkUtility::readableReason(error.value("details").toStringList().join(u' '));
+    message_ =
+        NetworkUtility::readableText(error.value("message", error.value("description")).toString());
+    details_ = NetworkUtility::readableText(error.value("details").toStringList().join(u' '));
     is_of_network_ = false;
 }
 

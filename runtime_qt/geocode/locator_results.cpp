@@ -3,6 +3,7 @@
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/tasks/request_values.h"
+#include "utility_qt/server_text.h"
 
 #include <cmath>
 
@@ -35,7 +36,7 @@ Text_map read_texts(const QVariant& json) {
     const QVariantMap members = json.toMap();
     Text_map texts;
     for (auto member = members.begin(); member != members.end(); ++member)
-        texts.insert(member.key(), member->toString());
+        texts.insert(member.key(), NetworkUtility::readableText(member->toString()));
     return texts;
 }
 
@@ -47,7 +48,8 @@ QString dump_texts(const Text_map& texts) {
 }
 
 void Geocode_match::read(const QVariantMap& json) {
-    address = json.value("address", json.value("name", address)).toString();
+    address =
+        NetworkUtility::readableText(json.value("address", json.value("name", address)).toString());
     read_geometry_into(extent, json["extent"]);
     if (const QVariantMap feature = json["feature"].toMap(); !feature.isEmpty()) {
         read_geometry_into(location, feature["geometry"]);

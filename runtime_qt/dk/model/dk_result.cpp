@@ -3,6 +3,7 @@
 #include "core/common/json_exception.h"
 #include "core/common/json_parser.h"
 #include "runtime_qt/services/base/service_json.h"
+#include "utility_qt/server_text.h"
 
 #include <map>
 
@@ -21,7 +22,7 @@ void DKMessage::fromJson(const QString& json) {
 
 void DKMessage::fromVariantMap(const QVariantMap& json) {
     type_ = json["type"].toInt();
-    description_ = json["description"].toString();
+    description_ = NetworkUtility::readableText(json["description"].toString());
 }
 
 QString DKMessage::toString() const {
@@ -49,6 +50,11 @@ FeatureSet* DKResult::barriers() const {
 
 // A set that is replaced stays a child: somebody may still look at it.
 void DKResult::adopt_(const QString& key, std::unique_ptr<FeatureSet> set) {
+    for (Graphic* const graphic : set->graphics()) {
+        const QString name = graphic->attributeValue("Name").toString();
+        if (const QString text = NetworkUtility::readableText(name); text != name)
+            graphic->setAttributeValue("Name", text);
+    }
     set->setParent(this);
     sets_[key] = set.release();
     all_barriers_.clear();

@@ -3,6 +3,7 @@
 #include "runtime_qt/core/literals.h"
 #include "runtime_qt/dk/model/compressed_geometry.h"
 #include "runtime_qt/services/base/service_json.h"
+#include "utility_qt/server_text.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -93,7 +94,7 @@ void RoutingDirection::fromVariantMap(const QVariantMap& json, const SpatialRefe
         time_ = attributes["time"].toDouble();
         eta_ = attributes["ETA"].toLongLong();
         maneuver_ = StringToRoutingManeuver(attributes["maneuverType"].toString());
-        text_ = attributes["text"].toString();
+        text_ = NetworkUtility::readableText(attributes["text"].toString());
     }
     if (const QString shape = json["compressedGeometry"].toString(); !shape.isEmpty())
         geometry_ = DKUtil::decompressGeometry(shape, reference);
@@ -101,7 +102,7 @@ void RoutingDirection::fromVariantMap(const QVariantMap& json, const SpatialRefe
     strings_.clear();
     for (const QVariant& element : json["strings"].toList()) {
         const QVariantMap string = element.toMap();
-        const QString value = string["string"].toString();
+        const QString value = NetworkUtility::readableText(string["string"].toString());
         const QString type = string["stringType"].toString();
         if (!value.isEmpty() && !type.isEmpty())
             strings_.append({DirectionsString::QStringToDirectionsStringType(type), value});

@@ -1,6 +1,7 @@
 #include "runtime_qt/dk/model/routing_result.h"
 
 #include "runtime_qt/services/base/service_json.h"
+#include "utility_qt/server_text.h"
 
 namespace VorlRuntimeQt {
 namespace {
@@ -9,7 +10,7 @@ namespace {
 Route read_route_directions(const QVariantMap& json) {
     Route route;
     route.setRouteId(json["routeId"].toInt());
-    route.setRouteName(json["routeName"].toString());
+    route.setRouteName(NetworkUtility::readableText(json["routeName"].toString()));
 
     const QVariantMap summary = json["summary"].toMap();
     route.setTotalMiles(summary["totalLength"].toDouble());

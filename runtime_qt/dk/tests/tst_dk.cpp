@@ -190,6 +190,25 @@ private slots:
         }
     }
 
+    void textsThatNobodyWouldReadToTheEndAreCut() {
+        const QByteArray reply =
+            R"({"routes":{"features":[{"attributes":{"ObjectID":1,"Name":"W"}}]},)"
+            R"("directions":[{"routeId":1,"routeName":"W","features":[{"attributes":{"text":"W"},)"
+            R"("strings":[{"string":"W","stringType":"vorlDSTExit"}]}]}],)"
+            R"("messages":[{"type":1,"description":"W"}]})";
+        for (const int size : {1000, 1'000'000}) {
+            RoutingResult result;
+            result.fromJsonUtf8(QByteArray(reply).replace("W", QByteArray(size, 'W')));
+            const Route route = result.routes().at(0);
+            const RoutingDirection direction = route.routingDirections().at(0);
+            for (const QString& text :
+                 {route.route()->attributeValue("Name").toString(), route.routeName(),
+                  direction.text(), direction.directionsStrings().at(0).value(),
+                  result.messages().at(0).description()})
+                QCOMPARE(text.size(), std::min(size, 4001));
+        }
+    }
+
     void blockingFormsReturnTheResultOrEmitTheError() {
         Testing::ScriptedServer server;
         server.answer(

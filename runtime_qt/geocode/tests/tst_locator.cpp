@@ -153,6 +153,14 @@ private slots:
         QCOMPARE(qRound(result.location().x()), 166979); // 1.5° of the equator
     }
 
+    void anAddressThatNobodyWouldReadToTheEndIsCut() {
+        const QString text(1'000'000, 'W');
+        LocatorGeocodeResult result;
+        result.fromJson(QString(R"({"address": "%1", "attributes": {"City": "%1"}})").arg(text));
+        QCOMPARE(result.address().size(), 4001);
+        QCOMPARE(result.attributes()["City"].size(), 4001);
+    }
+
     void findParametersLeaveOutWhatIsIncomplete() {
         LocatorFindParameters parameters("x");
         const QVariantMap plain{{"text", "x"}, {"maxLocations", 10}, {"outFields", "*"}};

@@ -18,6 +18,7 @@
 #include "runtime_qt/symbols/core_values.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secret_utility.h"
+#include "utility_qt/server_text.h"
 
 #include <QPointer>
 
@@ -319,7 +320,7 @@ bool Layer_impl::create_map_service_info(const QString& json) {
         return false;
     }
     service_info_.fromJson(json, url_);
-    copyright_text_ = service_info_.copyrightText();
+    copyright_text_ = NetworkUtility::readableText(service_info_.copyrightText());
     description_ = service_info_.description();
     service_description_ = service_info_.serviceDescription();
     if (name().isEmpty() || name() == former_name)

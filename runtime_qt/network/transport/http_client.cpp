@@ -99,7 +99,7 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
     } else if (result.error != QNetworkReply::NoError) {
         // Qt quotes the URL, token and all.
         const QString harmless = result.url.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
-        result.error_text = NetworkUtility::readableReason(SecretUtility::masked(
+        result.error_text = NetworkUtility::readableText(SecretUtility::masked(
             AnswerText::ofQt(reply).replace(result.url.toString(), harmless)));
         result.error_text += AnswerText::certificateHint(reply);
     }
