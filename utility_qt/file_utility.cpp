@@ -68,6 +68,16 @@ bool isOfUser(const QString& path, uid_t owner) {
     return probe.open() && ::fstat(probe.handle(), &made) == 0 && made.st_uid == owner;
 }
 
+// Whether the link lies on a drive that people plug in, and leads out of it or nowhere. Another
+// machine may have made it, under any account's number.
+bool leavesDrive(const QString& link) {
+    const QString folder = QFileInfo(QFileInfo(link).absolutePath()).canonicalFilePath();
+    struct stat drive, target;
+    return (folder.startsWith("/media/") || folder.startsWith("/run/media/")) &&
+           (::stat(QFile::encodeName(folder), &drive) != 0 ||
+            ::stat(QFile::encodeName(link), &target) != 0 || target.st_dev != drive.st_dev);
+}
+
 } // namespace
 
 QString FileUtility::pathVariable(const QString& name, const QString& defaultValue,
@@ -302,7 +312,7 @@ bool FileUtility::isForeignLink(const QString& path) {
     constexpr uid_t system = 0;
     struct stat link;
     return ::lstat(QFile::encodeName(path), &link) == 0 && S_ISLNK(link.st_mode) &&
-           link.st_uid != system && !isOfUser(path, link.st_uid);
+           (leavesDrive(path) || (link.st_uid != system && !isOfUser(path, link.st_uid)));
 }
 
 bool FileUtility::isPlantedLink(const QString& path) {
@@ -314,14 +324,15 @@ bool FileUtility::isPlantedLink(const QString& path) {
     if (!whole.startsWith('/')) // a resource, or an empty path, which stays empty
         return false;
     for (QFileInfo part(whole); !part.isRoot(); part.setFile(part.path())) {
-        if (isForeignLink(part.filePath()) && isOpenToAll(part.path()))
+        const QString entry = part.filePath();
+        if (isForeignLink(entry) && (isOpenToAll(part.path()) || leavesDrive(entry)))
             return true;
     }
     return false;
 }
 
 bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
-    if (isForeignLink(path))
+    if (isForeignLink(path) || isPlantedLink(path))
         return false;
     const QFileInfo old(path);
     if (old.exists() && !old.isFile()) { // a device or a pipe is written to, not replaced

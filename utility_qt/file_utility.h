@@ -91,10 +91,12 @@ public:
     // Null when the file cannot be opened.
     static QByteArray readFile(const QString& path);
     // Whether the path is a link that another account than the system's has made, as in a folder
-    // that people share. It may lead to a file of the user's, so nothing is written to it.
+    // that people share, or one that leads out of a stick. It may lead to a file of the user's, so
+    // nothing is written to it.
     static bool isForeignLink(const QString& path);
-    // Whether the path leads through such a link in a folder where everybody may put something. It
-    // may lead to what only the user can read, and would hand on. So nothing is read there either.
+    // Whether the path leads through such a link on a stick, or in a folder where everybody may put
+    // something. It may lead to what only the user can read, and would hand on. So nothing is read
+    // there either.
     static bool isPlantedLink(const QString& path);
     // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a
     // file in a folder that takes no other files is overwritten in place.

@@ -145,6 +145,31 @@ private slots:
                 QVERIFY2(succeeds() == each.isWritten, deed);
         }
     }
+
+    void noLinkLeadsOutOfAStick() {
+        const QTemporaryDir stick("/media/stick"), home("/dev/shm/home");
+        if (!stick.isValid() || !home.isValid())
+            QSKIP("Only root can put something where drives appear");
+        const QString secret = home.filePath("secret");
+        QVERIFY(FileUtility::writeFile(secret, "private"));
+        QVERIFY(FileUtility::writeFile(stick.filePath("own"), "public"));
+        QVERIFY(QDir(stick.path()).mkdir("photos"));
+        for (const auto& [name, target] :
+             {std::pair("within", stick.filePath("own")), std::pair("letter", secret),
+              std::pair("new", home.filePath("new")), std::pair("photos/all", home.path())})
+            QVERIFY(QFile::link(target, stick.filePath(name)));
+
+        FileFolder folder(stick.path());
+        QCOMPARE(folder.readTextFile("within"), "public");
+        QVERIFY(folder.writeTextFile("within", "changed"));
+        QCOMPARE(folder.readTextFile("letter"), QString());
+        QVERIFY(!folder.copyFile("photos", home.filePath("copy")));
+        QVERIFY(!QFile::exists(home.filePath("copy/all/secret")));
+        for (const char* name : {"letter", "new", "photos/all/new"})
+            QVERIFY2(!folder.writeTextFile(name, "exported"), name);
+        QCOMPARE(FileUtility::readFile(secret), "private");
+        QVERIFY(!QFile::exists(home.filePath("new")));
+    }
 };
 
 QTEST_GUILESS_MAIN(OddFilesTest)
