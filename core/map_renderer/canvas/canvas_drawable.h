@@ -43,9 +43,6 @@ public:
 
     bool prepare(Render_properties_ptr&, const Display_properties_ptr& display) override;
     bool processing_() override;
-
-    // Whether it is being drawn for a view that no older picture of it would do for.
-    bool lacks_picture(const Display_properties& display);
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
               const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;

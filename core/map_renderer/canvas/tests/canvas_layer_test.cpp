@@ -113,26 +113,6 @@ TEST_F(Canvas_map, draws_first_what_an_animated_zoom_out_leads_to) {
     EXPECT_EQ(layer->symbol_scale, 1);
 }
 
-TEST_F(Canvas_map, keeps_its_last_frame_after_a_jump_until_the_next_is_drawn_or_late) {
-    const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
-    map->add_layer(layer);
-    for (const bool is_late : {false, true}) {
-        map->set_units_per_pixel(1);
-        map.settle();
-        std::promise<void> go_on;
-        layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
-        map->set_units_per_pixel(0.1);
-        map.step();
-        EXPECT_EQ(at(50, 50), bare);
-        if (is_late)
-            map.step_until([&] { return at(50, 50) == in_red; });
-        go_on.set_value();
-        layer->set_on_load({});
-        map.settle();
-        EXPECT_EQ(at(50, 50), in_red);
-    }
-}
-
 TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
     const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
     map->add_layer(layer);
