@@ -1839,6 +1839,32 @@ TestCase {
         compare(texts("doubt"), ["Directions need your position, which is switched off. Tap the circle on the map."])
     }
 
+    // Rows get lower as they are passed, and higher or lower with the sheet's width.
+    function test_theInstructionThatIsDueIsWhollyInSight() {
+        start({ width: 300, height: 640 })
+        stand("34.2294", "15.6623")
+        tryVerify(() => map.isLocated, patience)
+        lookUp("Lindenstr 63", "Lindenstraße 63,")
+        click("route")
+        tryVerify(() => shown("step").length > 8, patience)
+        const { router } = app.sheet
+        const isInSight = () => {
+            grabImage(app)
+            const due = shown("step").find(step => step.isNext)
+            const list = due.parent.parent.parent // the layout's in the Flickable's
+            const { y } = due.mapToItem(list, 0, 0)
+            return y >= 0 && y + due.height <= list.height
+        }
+        for (const { place, length } of router.steps.slice(0, -2).filter(({ length }) => length > 50)) {
+            router.follow(place.point(place.pointCount - 1), NaN)
+            for (const [width, height] of [[640, 360], [320, 480], [300, 640]]) {
+                app.width = width
+                app.height = height
+                tryVerify(isInSight, patience, `${width}: ${router.steps[router.done + 1].text}`)
+            }
+        }
+    }
+
     function test_aWayBeginsInTheDirectionInWhichOneDrives() {
         start({ width: 1000, height: 700 })
         lookUp("Ihlenfelder Str 20", "Ihlenfelder Straße 20,")

@@ -27,14 +27,14 @@ Card {
     readonly property real upperEdge: app.isLow ? 0 : 72 // unless it lies along the bottom
     // Which leaves the map room for the search bar and a column of four buttons, unless the window is very low.
     readonly property real narrowHeight: Math.min(app.height * 0.6, Math.max(app.height * 0.45, app.height - 280))
+    readonly property real mostHeight: app.isLow ? app.height : app.isNarrow ? narrowHeight : app.height - upperEdge - 12
 
     signal remedied()
 
     x: app.isNarrow || app.isLow ? 0 : 12
     y: app.isNarrow ? app.height - height : upperEdge
     width: app.isNarrow ? app.width : app.isLow ? 320 : 360
-    height: app.isLow ? app.height
-          : Math.min(header.height + column.height + footer.height + 36, app.isNarrow ? narrowHeight : app.height - upperEdge - 12)
+    height: app.isLow ? mostHeight : Math.min(header.height + column.height + footer.height + 36, mostHeight)
     radius: app.isNarrow || app.isLow ? 0 : 10
     visible: app.sheet === sheet
     opacity: app.isSheetCovered ? 0 : 1
@@ -47,8 +47,18 @@ Card {
     // that was added last.
     property Item watched
     property bool leads: false // whether it stays at the upper edge, since what follows it matters more
+    // Where it lies in what is scrolled. A layout moves it some time after a neighbour has got another height.
+    readonly property real watchedTop: {
+        let top = 0
+        for (let item = watched; item && item !== column; item = item.parent)
+            top += item.y
+        return top
+    }
+    readonly property real watchedHeight: watched ? watched.height : 0
     onFocusedChanged: if (isScrolled(focused)) watched = focused
     onWatchedChanged: showWatched()
+    onWatchedTopChanged: showWatched()
+    onWatchedHeightChanged: showWatched()
 
     // Whether it moves with what is scrolled, unlike the buttons at the lower edge.
     function isScrolled(item) {
@@ -60,9 +70,8 @@ Card {
     function showWatched() {
         if (!isScrolled(watched))
             return
-        const top = watched.mapToItem(column, 0, 0).y
-        scrollTo(leads ? top - 8
-                       : Math.max(top + watched.height + 8 - flickable.height, Math.min(flickable.contentY, top - 8)))
+        const [top, bottom] = [watchedTop - 8, watchedTop + watchedHeight + 8]
+        scrollTo(leads ? top : Math.max(bottom - flickable.height, Math.min(flickable.contentY, top)))
     }
 
     onPlaceChanged: findAddress()
@@ -102,8 +111,12 @@ Card {
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: 8; leftMargin: 16 }
 
         Note {
+            readonly property real heightOfTwo: 3 * fontInfo.pixelSize + 14
+            // What leads is in sight as a whole, even if that leaves the title a single line.
+            readonly property bool isCrowded: sheet.leads && footer.height + heightOfTwo + sheet.watchedHeight + 44 > sheet.mostHeight
+
             text: sheet.title
-            maximumLineCount: 2
+            maximumLineCount: isCrowded ? 1 : 2
             elide: Text.ElideRight
             topPadding: 6
             bottomPadding: 8
