@@ -102,12 +102,11 @@ bool Place_finder::can_place_at_position_(const Label_2D& label, Label_position 
     if (deconfliction_of(label) == Deconfliction::deconfliction_none)
         return is_in_view(trial.footprint, view_.extent, false);
 
-    if (!is_in_view(trial.footprint, view_.extent,
-                    is_along_line(position) || is_polygon(position)) ||
-        (is_polygon(position) &&
-         !view_.lies_within_part(label, trial.render_position, trial.footprint) &&
-         (!label.may_stick_out || trial.keeps_within || comes_close_to_other_land_(label, trial) ||
-          strays_into_neighbours_(label, trial))))
+    if (!is_in_view(trial.footprint, view_.extent, is_along_line(position) || is_polygon(position)))
+        return false;
+    const bool sticks_out = is_polygon(position) &&
+                            !view_.lies_within_part(label, trial.render_position, trial.footprint);
+    if (sticks_out && (!label.may_stick_out || trial.keeps_within))
         return false;
     const double share = trial.is_close || has_gone_there_(label, position) ? 0.5 : 1;
     add_margin_(label_class.get_num_label_buffer_pixels() * share, trial);
@@ -122,6 +121,8 @@ bool Place_finder::can_place_at_position_(const Label_2D& label, Label_position 
                                 return trial.with_margin.overlaps(other, view_.wrap_width);
                             }) ||
         obstacles_.overlaps_taken_area(trial.footprint) ||
+        (sticks_out &&
+         (comes_close_to_other_land_(label, trial) || strays_into_neighbours_(label, trial))) ||
         (is_along_line(position) && stands_beside_itself_(label, trial.footprint)) ||
         (!is_point(position) && precedence_.stage().moves_points_aside &&
          cost_of_room_(label, trial) == impossible))

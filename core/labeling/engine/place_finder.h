@@ -14,6 +14,7 @@ struct Trial {
     const Points* part = nullptr; // of its feature, or a line that several pieces form
     bool winds = false;           // whether a text along a line may go round narrow bends
     bool keeps_within = false;    // whether one in an area may not stick out of that
+    bool spans_borders = false;   // whether more of one may lie in neighbours than there
     bool is_close = false;        // whether half the margin will do
     bool meets_bends = false;     // which kept the text from one of the places that were tried
     bool meets_symbols = false;   // and so did these
@@ -50,9 +51,13 @@ public:
     // place looks for another around its point or, if it is centred, above and below its place.
     std::optional<Label_position> find_position(const Label_2D& label, Trial& trial) const;
 
-    // The same for the name of an area that has no room there: beside it in the sea. That of a
-    // small one among others may reach over their coasts.
-    bool find_place_beside_area(const Label_2D& label, bool touches_land, Trial& trial) const;
+    // The same for the name of an area that has no room there.
+    enum class Beside {
+        in_sea,
+        in_sea_from_middle, // where it begins or ends at the middle of one side of the area
+        over_coasts         // of neighbours; only that of a small area among them
+    };
+    bool find_place_beside_area(const Label_2D& label, Beside way, Trial& trial) const;
 
     // The map's type limits that of the class.
     Deconfliction deconfliction_of(const Label_2D& label) const;
@@ -184,8 +189,9 @@ private:
                              Point_2D up) const;
 
     // Whether readers would take it for the name of a neighbour, as more of it lies there than on
-    // its own area. Those of other layers are none, nor is one that its own is a part of, like the
-    // town around a park.
+    // its own area. One that spans borders may have more in each of several that have names, if its
+    // own area lies below its middle. Those of other layers are no neighbours, nor is one that its
+    // own is a part of, like the town around a park.
     bool strays_into_neighbours_(const Label_2D& label, const Trial& trial) const;
 
     // Whether an area has the same name close by, as the other piece of a lake may.

@@ -79,8 +79,8 @@ bool Place_finder::find_place_near_(const Label_2D& label, Label_position positi
             (find_within(0.75, 0.75) || find_within(0.5, 0.5) || find_within(0.25, 0.25)));
 }
 
-bool Place_finder::find_place_beside_area(const Label_2D& label, bool touches_land,
-                                          Trial& trial) const {
+bool Place_finder::find_place_beside_area(const Label_2D& label, Beside way, Trial& trial) const {
+    const bool touches_land = way == Beside::over_coasts;
     const Points& ring = label.get_geometry();
     const Envelope_2D& text = label.family->text_box();
     if (!(text.get_width() > 0 && text.get_height() > 0) || !view_.is_wholly_in_view(ring) ||
@@ -96,18 +96,22 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, bool touches_la
     const Point_2D half_text{text.get_width() / 2, text.get_height() / 2};
     const Point_2D middle = box_of(ring).get_center() + on_map(area.get_center());
 
-    // `end` tells which ends of the two lie level: 0 for their middles.
+    // How far the middles of the two lie apart along a side: `end` tells to which end of that the
+    // text goes, 0 for neither.
+    const auto shift = [&](double end, double half_side, double half_of_text) {
+        return end * (way == Beside::in_sea_from_middle ? half_of_text : half_side - half_of_text);
+    };
     const auto fits = [&](double gap, Point_2D side, double end) {
         const Point_2D edge{side.x * (half.x + gap), side.y * (half.y + gap)};
         const Text_place place{
             .anchor = middle,
-            .rise = side.y == 0 ? end * (half.y - half_text.y) : edge.y + side.y * half_text.y,
-            .shift = side.x == 0 ? end * (half.x - half_text.x) : edge.x + side.x * half_text.x};
+            .rise = side.y == 0 ? shift(end, half.y, half_text.y) : edge.y + side.y * half_text.y,
+            .shift = side.x == 0 ? shift(end, half.x, half_text.x) : edge.x + side.x * half_text.x};
         if (!can_place_at_position_(label, label.family->placement_position(), place, trial) ||
             !stands_near_its_area_(label, trial))
             return false;
-        const Point_2D way = on_map(edge);
-        return !lies_on_other_land_(label, middle + way / 2, way, {});
+        const Point_2D over_edge = on_map(edge);
+        return !lies_on_other_land_(label, middle + over_edge / 2, over_edge, {});
     };
     const auto fits_on_any = [&](std::span<const Point_2D> sides, double gap, double end = 0) {
         return std::ranges::any_of(sides, [&](Point_2D side) { return fits(gap, side, end); });
@@ -118,10 +122,11 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, bool touches_la
     trial.part = &ring;
     const bool is_found = std::ranges::any_of(std::array{2, 6, 10}, [&](double gap) { // pixels
         trial.land_clearance = touches_land ? std::nullopt : std::optional(2);
-        if (fits_on_any(sides, gap) || fits_on_any(sides, gap, 1) || fits_on_any(sides, gap, -1))
+        if ((way != Beside::in_sea_from_middle && fits_on_any(sides, gap)) ||
+            fits_on_any(sides, gap, 1) || fits_on_any(sides, gap, -1))
             return true;
         trial.land_clearance = 12; // or else readers would look there for what it names
-        return is_tiny && !touches_land && fits_on_any(corners, gap);
+        return is_tiny && way == Beside::in_sea && fits_on_any(corners, gap);
     });
     trial.land_clearance.reset();
     return is_found;
@@ -191,15 +196,25 @@ bool Place_finder::strays_into_neighbours_(const Label_2D& label, const Trial& t
                });
     };
     constexpr double most_beside = 0.25; // of a text in the sea
+    constexpr double most_abroad = 0.95; // or else nobody would see the area below it
+    const double own_share = share_on(area);
+    const bool is_over_area =
+        trial.spans_borders && is_pnt_on_polygon(area.points(), view_.beside(area, middle));
     double share_of_neighbours = 0;
+    bool seems_to_name_other = false;
     lands_.any_around_text(
         own, middle, along, up, [&](const Feature_family& other, const Points& ring, Point_2D) {
-            if (other.id.data_source_id == own.id.data_source_id && !surrounds_area(other, ring))
-                share_of_neighbours += share_on(ring);
+            if (other.id.data_source_id != own.id.data_source_id || surrounds_area(other, ring))
+                return false;
+            const double share = share_on(ring);
+            const double most = !other.is_named() ? 0 : is_over_area ? 0.5 : most_beside;
+            share_of_neighbours += share;
+            seems_to_name_other |= share > std::max(own_share, most);
             return false;
         });
-    const double own_share = share_on(area);
-    return std::min(share_of_neighbours, 1 - own_share) > std::max(own_share, most_beside);
+    const double share_abroad = std::min(share_of_neighbours, 1 - own_share);
+    return trial.spans_borders ? seems_to_name_other || share_abroad > most_abroad
+                               : share_abroad > std::max(own_share, most_beside);
 }
 
 bool Place_finder::stands_beside_namesake_(const Label_2D& label,

@@ -197,14 +197,15 @@ private:
     }
 
     // An area that has no room for its name on its land has it over its border, beside it or, if it
-    // is large enough, instead of those of its towns.
+    // is large enough, instead of those of its towns. If all that fails, the name may lie over
+    // several neighbours.
     bool name_areas_without_room_(const std::atomic<bool>& cancel_requested) {
         constexpr std::size_t most_beside = 500; // more would find no room anyway
         const Stage& stage = precedence_.stage();
         std::vector<Label_2D*>& labels = areas_without_room_;
         const auto name_by = [&](bool (Placement_pass::*way)(Label_2D&), std::size_t most) {
             for (std::size_t i = 0; i < std::min(most, labels.size()) && !cancel_requested; ++i)
-                if (!labels[i]->is_placed() &&
+                if (std::ranges::none_of(labels[i]->family->labels, &Label_2D::is_placed) &&
                     !obstacles_.is_duplicate_already_placed(*labels[i]->family) &&
                     (this->*way)(*labels[i]))
                     place_those_moved_aside_(Stages::after_areas);
@@ -213,6 +214,7 @@ private:
         std::erase_if(labels, std::mem_fn(&Label_2D::is_placed));
         name_by(&Placement_pass::name_beside_, most_beside);
         name_by(&Placement_pass::name_instead_of_towns_, most_beside);
+        name_by(&Placement_pass::name_over_borders_, most_beside);
         precedence_.enter(stage);
         if (cancel_requested)
             return false;
@@ -230,9 +232,9 @@ private:
         return fits;
     }
 
-    bool fits_beside_(Label_2D& label, const Stage& stage, bool touches_land) {
+    bool fits_beside_(Label_2D& label, const Stage& stage, Place_finder::Beside way) {
         precedence_.enter(stage);
-        const bool fits = finder_.find_place_beside_area(label, touches_land, trial_);
+        const bool fits = finder_.find_place_beside_area(label, way, trial_);
         if (fits)
             place_there_(label, label.family->placement_position());
         return fits;
@@ -246,11 +248,23 @@ private:
                (view_.is_larger_than_name(family, 2) && name_instead_of_towns_(label));
     }
 
+    bool fits_beside_(Label_2D& label, Place_finder::Beside way) {
+        return fits_beside_(label, Stages::last, way) ||
+               fits_beside_(label, Stages::large_areas, way);
+    }
+
     bool name_beside_(Label_2D& label) {
-        return place_on_another_part_(*label.family) || fits_beside_(label, Stages::last, false) ||
-               fits_beside_(label, Stages::large_areas, false) ||
-               fits_beside_(label, Stages::last, true) ||
-               fits_beside_(label, Stages::large_areas, true);
+        return place_on_another_part_(*label.family) ||
+               fits_beside_(label, Place_finder::Beside::in_sea) ||
+               fits_beside_(label, Place_finder::Beside::over_coasts);
+    }
+
+    bool name_over_borders_(Label_2D& label) {
+        trial_.spans_borders = true;
+        const bool fits =
+            fits_on_land_(label, Stages::last) || fits_on_land_(label, Stages::large_areas);
+        trial_.spans_borders = false;
+        return fits || fits_beside_(label, Place_finder::Beside::in_sea_from_middle);
     }
 
     bool name_instead_of_towns_(Label_2D& label) {

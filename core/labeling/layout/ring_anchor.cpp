@@ -204,13 +204,17 @@ Point_2D calculate_centroid_triangulate_method(const Vertices& ring,
 template <class Visit>
 void for_each_crossing(std::span<const Point_2D> edges, Point_2D origin, Point_2D way,
                        const Visit& visit) {
-    for (std::size_t i = 0; i < edges.size(); ++i) {
-        const Point_2D a = edges[i == 0 ? edges.size() - 1 : i - 1] - origin;
-        const Point_2D b = edges[i] - origin;
-        const double from = way.cross_product(a);
+    if (edges.empty())
+        return;
+    Point_2D a = edges.back() - origin;
+    double from = way.cross_product(a);
+    for (const Point_2D edge_end : edges) {
+        const Point_2D b = edge_end - origin;
         const double to = way.cross_product(b);
         if ((from > 0) != (to > 0))
             visit((a + (b - a) * (from / (from - to))).dot_product(way) / way.sqr_length());
+        a = b;
+        from = to;
     }
 }
 

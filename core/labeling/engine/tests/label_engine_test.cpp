@@ -504,21 +504,49 @@ TEST_F(Label_engine_test, a_land_and_one_within_it_are_both_named_where_readers_
     EXPECT_LT(offset_of("Gambia").x, -60);
 }
 
-// It is 40 pixels long, and the land in the east has no name.
-TEST_F(Label_engine_test, the_name_of_an_area_crosses_a_border_only_if_most_of_it_stays_there) {
+// It is 40 pixels long, and goes over the borders in the east and in the west.
+TEST_F(Label_engine_test, the_name_of_an_area_lies_over_neighbours_only_if_it_seems_to_name_none) {
     add_class(block_class(polygon_always_horizontal));
-    const auto show_land_of = [&](double width) {
-        source->rows = {
-            {1, {"Land", {{-width, -90}, {-width, 90}, {0, 90}, {0, -90}}}},
-            {2, {std::string(101, 'E'), {{0, -490}, {0, 490}, {490, 490}, {490, -490}}}},
-            {3,
-             {std::string(101, 'W'), {{-490, -490}, {-490, 490}, {-width, 490}, {-width, -490}}}}};
+    const std::string too_long(101, 'N');
+    const auto shows_name = [&](double width, bool others_have_names) {
+        const double left = -width / 2;
+        const double right = width / 2;
+        source->rows = {{1, {"Land", {{left, -90}, {left, 90}, {right, 90}, {right, -90}}}},
+                        {2,
+                         {others_have_names ? "East" : too_long,
+                          {{right, -490}, {right, 490}, {490, 490}, {490, -490}}}},
+                        {3,
+                         {others_have_names ? "West" : too_long,
+                          {{-490, -490}, {-490, 490}, {left, 490}, {left, -490}}}}};
         engine.schedule_update_all_features(source_id);
         show(whole_view, 1 + width / 1000);
-        return shown().size() == 1;
+        return shown().contains("Land@0");
     };
-    EXPECT_TRUE(show_land_of(30));
-    EXPECT_FALSE(show_land_of(15));
+    EXPECT_TRUE(shows_name(15, false));
+    EXPECT_FALSE(shows_name(10, false)) << "more of it lies in each of the others";
+    EXPECT_TRUE(shows_name(10, true));
+    EXPECT_FALSE(shows_name(1, true)) << "nobody would see the land below it";
+}
+
+// There is other land on all sides but in the north, and in the north-west.
+TEST_F(Label_engine_test, the_name_of_an_area_begins_at_its_middle_if_there_is_no_other_room) {
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Isle", {{0, 0}, {0, 4}, {16, 4}, {16, 0}}}},
+                    {2,
+                     {std::string(101, 'N'),
+                      {{-490, -490},
+                       {-490, 490},
+                       {3, 490},
+                       {3, 8},
+                       {-1, 8},
+                       {-1, -1},
+                       {17, -1},
+                       {17, 1},
+                       {490, 1},
+                       {490, -490}}}}};
+    show(whole_view);
+    ASSERT_EQ(shown().size(), 1u);
+    EXPECT_EQ(offset_of("Isle").x, 20);
 }
 
 // The town's name is placed first, and fills the area.
