@@ -10,8 +10,17 @@
 namespace Pe_projections {
 namespace {
 
+// The distance from the central meridian and the latitude of its foot there, on the transverse
+// Mercator of the unit sphere, for a point that lies `lam` east of the meridian.
+Plane on_transverse_sphere(Sin_cos lam, Sin_cos phi) {
+    double east = phi.cos * lam.sin;
+    if (pe_eq(std::abs(east), 1))
+        east = std::copysign(1 - PE_EPS, east);
+    return {std::atanh(east), std::atan2(phi.sin, phi.cos * lam.cos)};
+}
+
 // The offset from the central meridian and the latitude, for a point `across` east of the
-// meridian's point at `foot` on the transverse Mercator of the unit sphere.
+// meridian's point at `foot` there.
 Lon_lat from_transverse_sphere(double across, Sin_cos foot) {
     const double east = std::sinh(across);
     return {std::atan2(east, foot.cos), std::atan2(foot.sin, length(east, foot.cos))};
@@ -24,12 +33,9 @@ public:
           radius_(spheroid.a * parm[PE_SLOT_SCALE_FACTOR]) {}
 
     Plane forward(Lon_lat p) const {
-        const Sin_cos lam = sin_cos(meridian_.offset_of(p.lam)), phi = sin_cos(off_pole(p.phi));
-        double east = phi.cos * lam.sin;
-        if (pe_eq(std::abs(east), 1))
-            east = std::copysign(1 - PE_EPS, east);
-        return {radius_ * std::atanh(east),
-                radius_ * (std::atan2(phi.sin, phi.cos * lam.cos) - phi0_)};
+        const Plane q =
+            on_transverse_sphere(sin_cos(meridian_.offset_of(p.lam)), sin_cos(off_pole(p.phi)));
+        return {radius_ * q.x, radius_ * (q.y - phi0_)};
     }
 
     Lon_lat inverse(Plane p) const {
@@ -42,14 +48,78 @@ private:
     double phi0_, radius_;
 };
 
-// Redfearn's series ("Transverse Mercator formulae", Empire Survey Review 9, 1948), as polynomials
-// in cos 2φ. It leaves the exact projection by 0.3 mm at 6° from the central meridian, 14 mm at 10°
-// and 3 m at 20°; the inverse undoes the series itself, to rounding.
+// Krüger's series from the conformal sphere to the grid, in units of the rectifying radius, with
+// the coefficients of Karney ("Transverse Mercator with an accuracy of a few nanometers", 2011). On
+// Earth it is exact to a micrometre up to 50° from the central meridian. Numbers are northings with
+// eastings as their imaginary parts.
+class Krueger_series {
+public:
+    using Complex = std::complex<double>;
+
+    explicit Krueger_series(Spheroid spheroid) {
+        static constexpr double by_flattening[c_count][c_count] = {
+            {1.0 / 2, -2.0 / 3, 5.0 / 16, 41.0 / 180, -127.0 / 288, 7891.0 / 37800},
+            {0, 13.0 / 48, -3.0 / 5, 557.0 / 1440, 281.0 / 630, -1983433.0 / 1935360},
+            {0, 0, 61.0 / 240, -103.0 / 140, 15061.0 / 26880, 167603.0 / 181440},
+            {0, 0, 0, 49561.0 / 161280, -179.0 / 168, 6601661.0 / 7257600},
+            {0, 0, 0, 0, 34729.0 / 80640, -3418889.0 / 1995840},
+            {0, 0, 0, 0, 0, 212378941.0 / 319334400}};
+        const double n = pe_third_flattening(spheroid.e2);
+        for (int i = 0; i < c_count; ++i)
+            terms_[i] = n * polynomial(by_flattening[i], n);
+    }
+
+    Complex to_grid(Complex sphere) const { return sphere + evaluate(sphere).correction; }
+
+    // By Newton's method.
+    Complex from_grid(Complex grid) const {
+        Complex sphere = grid;
+        for (int pass = 0; pass < 20; ++pass) {
+            const auto [correction, slope] = evaluate(sphere);
+            const Complex step = (sphere + correction - grid) / (1.0 + slope);
+            sphere -= step;
+            if (!(std::abs(step) > 1e-15))
+                break;
+        }
+        return sphere;
+    }
+
+private:
+    static constexpr int c_count = 6;
+
+    struct Evaluation {
+        Complex correction, slope;
+    };
+
+    // Off the map, 75° from the central meridian and more, the terms would grow without end. There
+    // they stay as they are at its edge.
+    Evaluation evaluate(Complex sphere) const {
+        constexpr double edge = 2;
+        const Complex twice{2 * sphere.real(), 2 * std::clamp(sphere.imag(), -edge, edge)};
+        const Complex sine = std::sin(twice), cosine = std::cos(twice);
+        Evaluation sum;
+        Complex sine_here = sine, cosine_here = cosine;
+        for (int i = 0; i < c_count; ++i) {
+            sum.correction += terms_[i] * sine_here;
+            sum.slope += 2.0 * (i + 1) * terms_[i] * cosine_here;
+            const Complex next = sine_here * cosine + cosine_here * sine;
+            cosine_here = cosine_here * cosine - sine_here * sine;
+            sine_here = next;
+        }
+        return sum;
+    }
+
+    double terms_[c_count];
+};
+
+// Near the central meridian by Redfearn's series ("Transverse Mercator formulae", Empire Survey
+// Review 9, 1948), as polynomials in cos 2φ. Within `c_reach` they are exact to some micrometres,
+// and several times as fast as Krüger's, which takes the rest.
 class Series_transverse_mercator {
 public:
     Series_transverse_mercator(Spheroid spheroid, const double* parm)
         : meridian_(parm[PE_SLOT_CENTRAL_MERIDIAN]), spheroid_(spheroid), arc_(spheroid),
-          k0_(parm[PE_SLOT_SCALE_FACTOR]),
+          conformal_(spheroid), krueger_(spheroid), k0_(parm[PE_SLOT_SCALE_FACTOR]),
           mu0_(arc_.rectifying.of(parm[PE_SLOT_LATITUDE_OF_ORIGIN])),
           eps_(spheroid.e2 / (1 - spheroid.e2)), x3_{in_eps({0, 1}, 24), in_eps({4, 2}, 24),
                                                      in_eps({0, 1}, 24)},
@@ -67,7 +137,8 @@ public:
               in_eps({0, 0, 0, 0, 70}, 11520)} {}
 
     Plane forward(Lon_lat p) const {
-        return evaluate({meridian_.offset_of(p.lam), off_pole(p.phi)}).position;
+        const Lon_lat q{meridian_.offset_of(p.lam), off_pole(p.phi)};
+        return std::abs(q.lam) <= c_reach ? evaluate(q).position : far_forward(q);
     }
 
     // The inverse in two stages. Each is one long chain of dependent steps, and the processor works
@@ -80,19 +151,22 @@ public:
     Estimate estimate(Plane p) const {
         const auto foot = arc_.rectifying.geodetic_angle(p.y / (k0_ * arc_.radius) + mu0_);
         const double across = p.x / (spheroid_.a * k0_) * spheroid_.w(foot.sin);
-        if (std::abs(across) <= 0.25 * std::abs(foot.cos))
-            return {inverse_series(across, foot), true};
-        return {from_transverse_sphere(across, foot), false};
+        if (std::abs(across) > 1.1 * c_reach * std::abs(foot.cos))
+            return {};
+        const Lon_lat point = inverse_series(across, foot);
+        return {point, std::abs(point.lam) <= c_reach};
     }
 
     std::optional<Lon_lat> refine(Plane p, Estimate start) const {
         if (std::isinf(p.x) || std::isinf(p.y))
             return std::nullopt;
-        const Lon_lat q = start.is_near ? solve_near(p, start.point) : solve_far(p, start.point);
+        const Lon_lat q = start.is_near ? solve_near(p, start.point) : far_inverse(p);
         return Lon_lat{meridian_.longitude_at(q.lam), q.phi};
     }
 
 private:
+    static constexpr double c_reach = 3.5 * PE_RADIANS_PER_DEGREE;
+
     struct Evaluation {
         Plane position;
         Plane by_lam;  // the derivative
@@ -137,8 +211,8 @@ private:
                 foot.radians - t * (1 + eta) * d2 * polynomial(phi, d2)};
     }
 
-    // Newton's method. Up to 14° from the central meridian the series is conformal to 1e-6, so the
-    // derivative by longitude gives that by latitude; within a UTM zone one step is enough.
+    // Newton's method. The series is conformal enough here for the derivative by longitude to give
+    // that by latitude; within a UTM zone one step is enough.
     Lon_lat solve_near(Plane target, Lon_lat p) const {
         for (int pass = 0; pass < 8; ++pass) {
             const auto [position, by_lam, aspect] = evaluate(p);
@@ -153,39 +227,25 @@ private:
         return p;
     }
 
-    // Newton's method with steps that are bounded and must bring the point closer. Off the map it
-    // ends wherever no step does.
-    [[gnu::noinline]] Lon_lat solve_far(Plane target, Lon_lat p) const {
-        constexpr double longest_step = 0.2, h = 1e-6;
-        const auto miss = [&](Plane at) { return length(target.x - at.x, target.y - at.y); };
-        const double close_enough = std::abs(k0_) * spheroid_.a * PE_EPS52;
-        Evaluation at = evaluate(p);
-        for (int pass = 0; pass < 75 && miss(at.position) > close_enough; ++pass) {
-            const Plane ahead = evaluate({p.lam, p.phi + h}).position;
-            const Plane by_phi{(ahead.x - at.position.x) / h, (ahead.y - at.position.y) / h};
-            const double dx = target.x - at.position.x, dy = target.y - at.position.y;
-            const double determinant = at.by_lam.x * by_phi.y - at.by_lam.y * by_phi.x;
-            const double east = (dx * by_phi.y - dy * by_phi.x) / determinant;
-            const double north = (dy * at.by_lam.x - dx * at.by_lam.y) / determinant;
-            const double step = length(east, north);
-            for (double part = std::min(1.0, longest_step / step);; part /= 2) {
-                if (!(part * step > 1e-16))
-                    return p;
-                const Lon_lat trial{p.lam + part * east, p.phi + part * north};
-                const Evaluation there = evaluate(trial);
-                if (miss(there.position) < miss(at.position)) {
-                    p = trial;
-                    at = there;
-                    break;
-                }
-            }
-        }
-        return p;
+    [[gnu::noinline]] Plane far_forward(Lon_lat p) const {
+        const Plane q = on_transverse_sphere(sin_cos(p.lam), conformal_.sin_cos_of(p.phi));
+        const auto grid = krueger_.to_grid({q.y, q.x});
+        const double radius = k0_ * arc_.radius;
+        return {radius * grid.imag(), radius * (grid.real() - mu0_)};
+    }
+
+    [[gnu::noinline]] Lon_lat far_inverse(Plane p) const {
+        const double radius = k0_ * arc_.radius;
+        const auto sphere = krueger_.from_grid({p.y / radius + mu0_, p.x / radius});
+        const Lon_lat q = from_transverse_sphere(sphere.imag(), sin_cos(sphere.real()));
+        return {q.lam, conformal_.geodetic(q.phi)};
     }
 
     Meridian meridian_;
     Spheroid spheroid_;
     Meridian_arc arc_;
+    Conformal conformal_;
+    Krueger_series krueger_;
     double k0_, mu0_;
     double eps_; // the squared second eccentricity
     // The terms of x and y by power of the longitude, over their first ones' N cos φ and that times

@@ -132,6 +132,22 @@ TEST(Known_values, the_complex_transverse_mercator_is_exact_or_silent) {
     }
 }
 
+// Maps of whole continents use the grid of one zone.
+TEST(Known_values, the_transverse_mercator_is_exact_far_from_its_central_meridian) {
+    const GeographicLib::TransverseMercatorExact exact(earth.a, earth.f, 0.9996);
+    const pe_object_ptr system = make("Transverse_Mercator k=0.9996", earth);
+    for (const double lat : {-89.9, -60.0, -33.0, 0.0, 1.0, 30.0, 52.0, 85.0, 90.0}) {
+        for (double lon = -50; lon <= 50; lon += 0.25) {
+            SCOPED_TRACE(number(lon) + " " + number(lat));
+            double x, y;
+            exact.Forward(0, lat, lon, x, y);
+            expect_at(forward(system, lon, lat), x, y, 1e-5);
+            if (lat != 90)
+                expect_at(inverse(system, x, y), lon, lat, 1e-9);
+        }
+    }
+}
+
 struct Edge_case {
     const char* definition;
     double from[2], to[2];
