@@ -105,7 +105,8 @@ public:
         : QmlResultWithRoutes(result, parent) {}
 
     // With `returnStops`: the stops in the order in which they were given, with the attributes
-    // "Name", "Sequence" and, if the route has times, "ArriveTime" and "DepartTime". A local solve
-    // leaves out the attributes that it has no use for.
+    // "Name", "Sequence" and, if the route has times, "ArriveTime" and "DepartTime", which are
+    // written like a direction's `eta`. A local solve leaves out the attributes that it has no use
+    // for.
     QmlFeatureSet* stops() const { return wrap(static_cast<Runtime*>(rtDKResult())->stops()); }
 };

@@ -39,7 +39,8 @@ class QmlDirectionsEvent : public QmlValue<VorlRuntimeQt::DirectionsEvent> {
 public:
     using QmlValue::QmlValue;
 
-    // The estimated time of arrival: milliseconds since 1970, as text.
+    // The estimated time of arrival: milliseconds since 1970, as text, for `new Date(Number(eta))`.
+    // "0" if the route has no times.
     QString eta() const { return QString::number(m_value.eta()); }
     // Null where the solve drew no lines.
     QmlGeometry* geometry() const {
@@ -80,7 +81,8 @@ public:
     double time() const { return m_value.time(); }
     // The instruction.
     QString text() const { return m_value.text(); }
-    // The estimated time of arrival: milliseconds since 1970, as text.
+    // The estimated time of arrival: milliseconds since 1970, as text, for `new Date(Number(eta))`.
+    // "0" if the route has no times.
     QString eta() const { return QString::number(m_value.eta()); }
     // The line of the stretch; empty where there is none.
     QmlGeometry* geometry() const {

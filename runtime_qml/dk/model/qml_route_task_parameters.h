@@ -51,7 +51,8 @@ public:
     // Points, usually StopGraphics. An attribute such as "Attr_Minutes" is a cost of the stop
     // itself; behind "Attr_" stands the name of one of the network's own costs, which the task's
     // `networkDescription` lists, and others are ignored. "CurbApproach" is 1 for the right side of
-    // the vehicle, 2 for the left and 3 for no U-turn.
+    // the vehicle, 2 for the left and 3 for no U-turn. In a one-way street, a local solve reaches a
+    // stop on either side all the same, and the directions tell on which it lies.
     QmlDKFeatures* stops() const {
         return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops());
     }
@@ -73,7 +74,10 @@ public:
     // Whether a service heeds the stops' time windows. A local solve always does.
     bool useTimeWindows() const { return rtRouteTaskParameters()->useTimeWindows(); }
     void setUseTimeWindows(bool value);
-    // The clock's time at the first stop, written as if it were UTC.
+    // The moment at which the route begins, such as `new Date()`; an invalid date, as at first, for
+    // none. All times of a local route are moments, too, and only its directions tell them by the
+    // clock at each place. A service gets the milliseconds since 1970. For one that goes by the
+    // clock at the first stop, write that clock's time as if it were UTC.
     QDateTime startTime() const { return rtRouteTaskParameters()->startTime(); }
     void setStartTime(const QDateTime& value);
     // Such as "en". The task's `networkDescription` lists the languages and the styles.

@@ -39,11 +39,12 @@ public:
     int sequence() const { return rtStop() ? rtStop()->sequence() : 0; }
     void setSequence(int sequence);
 
-    // The clock's time at the stop, written as if it were UTC: milliseconds since 1970, as text.
-    // "0" is none.
+    // The moment from which the stop can be served: milliseconds since 1970, as text, such as
+    // `new Date(2026, 4, 17, 9).getTime()`. "0" is none. A service takes it as it takes the
+    // parameters' `startTime`.
     QString timeWindowStart() const;
     void setTimeWindowStart(const QString& time);
-    // Written like `timeWindowStart`.
+    // The moment until which it should be reached, written like `timeWindowStart`.
     QString timeWindowEnd() const;
     void setTimeWindowEnd(const QString& time);
 

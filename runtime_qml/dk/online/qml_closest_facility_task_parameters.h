@@ -88,7 +88,8 @@ public:
     QString travelDirectionString() const {
         return Runtime::DKTravelDirectionToString(rtParameters()->travelDirection());
     }
-    // Milliseconds since 1970, as text; "0" for none.
+    // Milliseconds since 1970, as text; "0" for none. A service takes them as it takes the
+    // `startTime` of a route.
     QString timeOfDay() const { return QString::number(rtParameters()->timeOfDay()); }
     void setTimeOfDay(const QString& value);
     // `timeOfDayUsage` as the service calls it.

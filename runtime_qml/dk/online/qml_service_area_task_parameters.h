@@ -94,7 +94,8 @@ public:
     // Whether the result has the facilities. At first false.
     bool isReturnFacilities() const { return rtParameters()->isReturnFacilities(); }
     void setIsReturnFacilities(bool value);
-    // Milliseconds since 1970, as text; "0" for none.
+    // Milliseconds since 1970, as text; "0" for none. A service takes them as it takes the
+    // `startTime` of a route.
     QString timeOfDay() const { return QString::number(rtParameters()->timeOfDay()); }
     void setTimeOfDay(const QString& value);
     // `travelDirection` as the service calls it.

@@ -33,7 +33,7 @@ public:
 
     bool useTimeWindows() const { return useTimeWindows_; }
     virtual void setUseTimeWindows(bool use) { useTimeWindows_ = use; }
-    // The clock's time at the first stop, written as if it were UTC; null for none.
+    // The moment at which the route begins; null for none.
     QDateTime startTime() const { return startTime_; }
     void setStartTime(const QDateTime& time) { startTime_ = time; }
 

@@ -26,7 +26,7 @@ public:
     int sequence() const { return attributeValue("Sequence").toInt(); }
     void setSequence(int sequence) { set_("Sequence", sequence, sequence > 0); }
 
-    // The clock's time at the stop, written as if it were UTC, in milliseconds since 1970.
+    // Moments, in milliseconds since 1970; 0 for none.
     qint64 timeWindowStart() const { return attributeValue("TimeWindowStart").toLongLong(); }
     void setTimeWindowStart(qint64 time) { set_("TimeWindowStart", time, time > 0); }
     qint64 timeWindowEnd() const { return attributeValue("TimeWindowEnd").toLongLong(); }
