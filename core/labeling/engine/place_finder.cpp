@@ -121,8 +121,8 @@ bool Place_finder::can_place_at_position_(const Label_2D& label, Label_position 
                                 return trial.with_margin.overlaps(other, view_.wrap_width);
                             }) ||
         obstacles_.overlaps_taken_area(trial.footprint) ||
-        (sticks_out &&
-         (comes_close_to_other_land_(label, trial) || strays_into_neighbours_(label, trial))) ||
+        (sticks_out && (trial.land_clearance ? comes_close_to_other_land_(label, trial)
+                                             : strays_into_neighbours_(label, trial))) ||
         (is_along_line(position) && stands_beside_itself_(label, trial.footprint)) ||
         (!is_point(position) && precedence_.stage().moves_points_aside &&
          cost_of_room_(label, trial) == impossible))

@@ -107,11 +107,10 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, Beside way, Tri
             .anchor = middle,
             .rise = side.y == 0 ? shift(end, half.y, half_text.y) : edge.y + side.y * half_text.y,
             .shift = side.x == 0 ? shift(end, half.x, half_text.x) : edge.x + side.x * half_text.x};
-        if (!can_place_at_position_(label, label.family->placement_position(), place, trial) ||
-            !stands_near_its_area_(label, trial))
-            return false;
         const Point_2D over_edge = on_map(edge);
-        return !lies_on_other_land_(label, middle + over_edge / 2, over_edge, {});
+        return !lies_on_other_land_(label, middle + over_edge / 2, over_edge, {}) &&
+               can_place_at_position_(label, label.family->placement_position(), place, trial) &&
+               stands_near_its_area_(label, trial);
     };
     const auto fits_on_any = [&](std::span<const Point_2D> sides, double gap, double end = 0) {
         return std::ranges::any_of(sides, [&](Point_2D side) { return fits(gap, side, end); });
@@ -204,9 +203,10 @@ bool Place_finder::strays_into_neighbours_(const Label_2D& label, const Trial& t
     bool seems_to_name_other = false;
     lands_.any_around_text(
         own, middle, along, up, [&](const Feature_family& other, const Points& ring, Point_2D) {
-            if (other.id.data_source_id != own.id.data_source_id || surrounds_area(other, ring))
+            const double share =
+                other.id.data_source_id == own.id.data_source_id ? share_on(ring) : 0;
+            if (share == 0 || surrounds_area(other, ring))
                 return false;
-            const double share = share_on(ring);
             const double most = !other.is_named() ? 0 : is_over_area ? 0.5 : most_beside;
             share_of_neighbours += share;
             seems_to_name_other |= share > std::max(own_share, most);

@@ -441,16 +441,31 @@ bool keeps_text_out(const Points& ring, Point_2D place, Point_2D along, Point_2D
 
 double share_of_text_within(const Points& ring, Point_2D place, Point_2D along, Point_2D up) {
     constexpr std::array lines{-0.3, 0.0, 0.3}; // where the letters are, in heights from the middle
-    double sum = 0;
-    for (const double height : lines) {
-        std::vector<double> crossings;
-        for_each_crossing(ring.points(), place + up * height, along, [&](double crossing) {
-            crossings.push_back(std::clamp(crossing, -0.5, 0.5));
-        });
-        std::ranges::sort(crossings);
-        for (std::size_t i = 1; i < crossings.size(); i += 2)
-            sum += crossings[i] - crossings[i - 1];
+    if (ring.points().empty())
+        return 0;
+    const Point_2D per_width = along / along.sqr_length();
+    const Point_2D per_height = up / up.sqr_length();
+
+    // A line goes into the ring where that runs one way, and leaves it where it runs the other.
+    std::array<double, lines.size()> lengths{};
+    Point_2D a = ring.points().back() - place;
+    double from = a.dot_product(per_height);
+    for (const Point_2D point : ring.points()) {
+        const Point_2D b = point - place;
+        const double to = b.dot_product(per_height);
+        if (std::min(from, to) <= lines.back() && std::max(from, to) > lines.front())
+            for (std::size_t i = 0; i < lines.size(); ++i)
+                if ((from > lines[i]) != (to > lines[i])) {
+                    const Point_2D crossing = a + (b - a) * ((lines[i] - from) / (to - from));
+                    const double x = std::clamp(crossing.dot_product(per_width), -0.5, 0.5);
+                    lengths[i] += to > from ? x : -x;
+                }
+        a = b;
+        from = to;
     }
+    double sum = 0;
+    for (const double length : lengths)
+        sum += std::abs(length);
     return sum / lines.size();
 }
 

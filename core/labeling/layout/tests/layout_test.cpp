@@ -172,6 +172,20 @@ struct Trial_layout {
     Footprint footprint;
 };
 
+TEST(Ring_anchor, tells_how_much_of_a_text_lies_in_a_ring) {
+    Vertices shore{{0, 0}, {0, 10}, {2, 10}, {2, 2}, {8, 2}, {8, 10}, {10, 10}, {10, 0}};
+    for (int way = 0; way < 2; ++way) {
+        const auto share_at = [&](Point_2D place) {
+            return share_of_text_within(Points(shore), place, {10, 0}, {0, 2});
+        };
+        EXPECT_NEAR(share_at({5, 6}), 0.4, 1e-9) << "on both arms of a bay";
+        EXPECT_NEAR(share_at({5, 1}), 1, 1e-9);
+        EXPECT_NEAR(share_at({10, 1}), 0.5, 1e-9);
+        EXPECT_EQ(share_at({5, 20}), 0);
+        std::ranges::reverse(shore);
+    }
+}
+
 TEST(Label_text_layout, covers_the_side_that_the_position_names) {
     const Vertices dot{{0, 0}};
     const Vertices east{{0, 0}, {10, 0}, {110, 0}};
