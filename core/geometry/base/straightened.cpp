@@ -2,9 +2,34 @@
 
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/multi_path.h"
+#include "core/geometry/model/segment_iterator.h"
 #include "core/geometry/operators/operator_densify.h"
 
 namespace Vorl_runtimecore::Geometry {
+namespace {
+
+// More would take seconds to write, buffer or compare.
+constexpr double most_vertices = 200'000;
+
+// The number of lines within a deviation of a curve falls with the deviation's root. This is that
+// number for a deviation of 1, if it went on below 1 line.
+double lines_at_unit_deviation(const Segment& segment) {
+    if (segment.get_geometry_type() == Geometry::GEOMETRY_ELLIPTIC_ARC) {
+        const auto& arc = static_cast<const Elliptic_arc&>(segment);
+        return arc.is_degenerate_to_line()
+                   ? 0
+                   : std::abs(arc.get_sweep_angle()) * std::sqrt(arc.get_semi_major_axis() / 8);
+    }
+    if (segment.get_geometry_type() != Geometry::GEOMETRY_CUBIC_BEZIER)
+        return 0;
+    // A piece of the curve strays from its chord by no more than its control points do, and these
+    // by no more than the larger of their second differences. Pieces are halved, hence the 2.
+    const std::array p = static_cast<const Cubic_bezier&>(segment).get_points();
+    return 2 * std::sqrt(
+                   std::max((p[0] - p[1] * 2 + p[2]).length(), (p[1] - p[2] * 2 + p[3]).length()));
+}
+
+} // namespace
 
 bool has_curves(const Geometry& geometry) {
     const Geometry_type type = geometry.get_geometry_type();
@@ -39,8 +64,18 @@ const Multi_path_impl& Straightened::get_paths() const {
 double Straightened::practical_deviation(const Geometry& geometry, double tolerance) {
     if (!has_curves(geometry))
         return tolerance;
+    double lines = 0;
+    if (Geometry::is_multi_path(geometry.get_geometry_type())) {
+        const auto& paths = static_cast<const Multi_path_impl&>(*geometry.get_impl_());
+        for (auto it = paths.query_segment_iterator(); it.next_path();)
+            while (const Segment* curve = it.next_curve())
+                lines += lines_at_unit_deviation(*curve);
+    } else {
+        lines = lines_at_unit_deviation(static_cast<const Segment&>(geometry));
+    }
     const Envelope_2D box = geometry.get_envelope_2D();
-    return std::max(tolerance, std::max(box.get_width(), box.get_height()) * 1e-9);
+    return std::max({tolerance, std::max(box.get_width(), box.get_height()) * 1e-9,
+                     std::pow(lines / most_vertices, 2)});
 }
 
 std::shared_ptr<Geometry> straighten_curves(const std::shared_ptr<Geometry>& geometry,

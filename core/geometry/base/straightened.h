@@ -21,8 +21,9 @@ public:
     // Not for points and multipoints.
     const Multi_path_impl& get_paths() const;
 
-    // The tolerance, but for curves at least a billionth of their extent: following them to within
-    // rounding errors would take millions of vertices each.
+    // The tolerance, but for curves at least a billionth of their extent, and as much as it takes
+    // to follow all of them with some hundred thousand vertices. Within rounding errors it would be
+    // millions for each, and a small file can hold thousands.
     static double practical_deviation(const Geometry& geometry, double tolerance);
 
 private:

@@ -190,7 +190,9 @@ Point_2D label_point_of_polygon(const Geometry& geometry) {
     const double tolerance =
         Internal_utils::calculate_tolerance_from_geometry(nullptr, extent, true);
     const Straightened straight(
-        geometry, std::max(tolerance, 1e-6 * std::max(extent.get_width(), extent.get_height())));
+        geometry, Straightened::practical_deviation(
+                      geometry, std::max(tolerance, 1e-6 * std::max(extent.get_width(),
+                                                                    extent.get_height()))));
     const Multi_path_impl& polygon = straight.get_paths();
     const Point_2D centroid = CalculateCentroidOfRing(polygon.get_path_points(0), tolerance);
     if (centroid.is_NAN()) {

@@ -191,11 +191,12 @@ void Rasterized_geometry_2D::add_geometry(const Geometry& geometry) {
         return;
 
     const double scale = std::max(to_cells_.xx, to_cells_.yy);
-    const double deviation_in_cells = has_curves(geometry) ? 0.25 : 0;
-    const Straightened lines(geometry, deviation_in_cells / scale);
+    const double deviation =
+        has_curves(geometry) ? Straightened::practical_deviation(geometry, 0.25 / scale) : 0;
+    const Straightened lines(geometry, deviation);
     if (lines.get_paths().is_polygon())
         painter.fill(lines.get_paths());
-    painter.stroke(lines.get_paths(), tolerance_ * scale + deviation_in_cells);
+    painter.stroke(lines.get_paths(), (tolerance_ + deviation) * scale);
 }
 
 bool Rasterized_geometry_2D::try_render_as_small_envelope(const Envelope_2D& box) {

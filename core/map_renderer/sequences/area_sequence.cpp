@@ -91,7 +91,9 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
         throw Common::Invalid_argument_exception("Invalid geometry type for area sequence",
                                                  Common::Library::map_renderer);
     const Geometry::Envelope_2D box = geometry.get_envelope_2D();
-    const Geometry::Straightened straight(geometry, (box.get_width() + box.get_height()) * 1e-5);
+    const Geometry::Straightened straight(
+        geometry, Geometry::Straightened::practical_deviation(
+                      geometry, (box.get_width() + box.get_height()) * 1e-5));
     const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
 
     HAL::Tessellator tessellator;

@@ -1,3 +1,4 @@
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/model/envelope.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
@@ -120,6 +121,24 @@ TEST(Densify, EndsWhereRoundingOrCuspsDefeatTheLimits) {
     EXPECT_EQ(densified(Cubic_bezier(far, far, far, far), 0, 0, 0.1)->get_point_count(), 2);
     EXPECT_LT(densified(Cubic_bezier({0, 0}, {1, 1}, {0, 1}, {1, 0}), 0, 0, 0.1)->get_point_count(),
               500);
+}
+
+TEST(Densify, FollowsManyCurvesNoCloserThanIsPractical) {
+    Polyline arcs, beziers;
+    for (int i = 0; i < 2000; ++i) {
+        const Point_2D start{i * 0.1, 0}, end{i * 0.1 + 0.1, 0};
+        arcs.add_segment(Elliptic_arc(start, end, 500, 1, 0, true, i % 2), i == 0);
+        beziers.add_segment(Cubic_bezier(start, {i * 0.1, 500}, {-500, 0}, end), i == 0);
+    }
+    for (const Polyline* line : {&arcs, &beziers}) {
+        const double deviation = Straightened::practical_deviation(*line, 1e-6);
+        const auto count = Straightened(*line, deviation).get_paths().get_point_count();
+        EXPECT_LE(count, 202'001);
+        EXPECT_GE(count, 70'000);
+    }
+
+    const Elliptic_arc circle(Point_2D{0, 0}, 500, true);
+    EXPECT_EQ(Straightened::practical_deviation(circle, 1e-3), 1e-3);
 }
 
 TEST(Densify, StopsWhenTheTrackerThrows) {
