@@ -8,9 +8,13 @@ namespace Vorl_runtimecore::Common {
 
 // One read-only mapping of a range of a file. Any thread may read the bytes while it is open.
 //
-// The file must not be shortened meanwhile: the system ends a process that reads the lost pages.
+// Somebody may shorten the file meanwhile, or pull out its drive. Whoever then reads bytes that are
+// gone finds zeros in the whole range, and `has_lost_bytes` is true from then on. The system itself
+// fills up the last page of a shortened file, so compare its size too before results are used.
 class Memory_mapped_file {
 public:
+    struct Guarded_range;
+
     Memory_mapped_file() = default;
     Memory_mapped_file(Memory_mapped_file&& other) noexcept;
     Memory_mapped_file& operator=(Memory_mapped_file&& other) noexcept;
@@ -23,12 +27,15 @@ public:
     // file cannot be opened or mapped, is empty, or does not hold the whole range.
     const std::uint8_t* open(const std::string& path, std::uint64_t offset, std::uint64_t length);
 
+    bool has_lost_bytes() const noexcept;
+
     // Releases the mapping, if any. Returns 0, or -1 when the system refuses.
     int close() noexcept;
 
 private:
     void* map_ = nullptr;
     std::size_t mapped_length_ = 0;
+    Guarded_range* range_ = nullptr;
 };
 
 } // namespace Vorl_runtimecore::Common

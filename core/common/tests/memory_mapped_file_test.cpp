@@ -5,6 +5,10 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+#include <fcntl.h>
+#include <sys/mman.h>
+
 namespace Vorl_runtimecore::Common {
 namespace {
 
@@ -56,6 +60,42 @@ TEST(Memory_mapped_file, refuses_what_the_file_does_not_hold_and_keeps_nothing_o
 
     EXPECT_EQ(open_descriptors(), descriptors_before);
     EXPECT_EQ(mapped_text(file.open(path, 5, 5), 5), "56789");
+}
+
+TEST(Memory_mapped_file, bytes_that_the_file_loses_read_as_zeros) {
+    Testing::Temporary_folder folder;
+    const std::string path = folder.write("index", std::string(20000, 'x'));
+    const std::string other = folder.write("other", std::string(20000, 'y'));
+    Memory_mapped_file file, neighbour;
+    const std::uint8_t* bytes = file.open(path, 0, 0);
+    const std::uint8_t* others = neighbour.open(other, 0, 0);
+    std::filesystem::resize_file(path, 0);
+    EXPECT_FALSE(file.has_lost_bytes());
+    EXPECT_EQ(mapped_text(bytes + 9000, 3), std::string(3, '\0'));
+    EXPECT_TRUE(file.has_lost_bytes());
+    EXPECT_EQ(mapped_text(others, 1), "y");
+    EXPECT_FALSE(neighbour.has_lost_bytes());
+
+    file.close();
+    file.open(other, 0, 0);
+    EXPECT_FALSE(file.has_lost_bytes());
+}
+
+TEST(Memory_mapped_file, leaves_other_bus_errors_to_their_end) {
+    Testing::Temporary_folder folder;
+    const std::string path = folder.write("index", std::string(20000, 'x'));
+    Memory_mapped_file file;
+    file.open(path, 0, 0);
+    EXPECT_EXIT(::raise(SIGBUS), testing::KilledBySignal(SIGBUS), "");
+    EXPECT_EXIT(
+        {
+            const int descriptor = ::open(path.c_str(), O_RDONLY);
+            auto* const map = static_cast<const volatile char*>(
+                ::mmap(nullptr, 20000, PROT_READ, MAP_SHARED, descriptor, 0));
+            std::filesystem::resize_file(path, 0);
+            std::exit(map[9000]);
+        },
+        testing::KilledBySignal(SIGBUS), "");
 }
 
 } // namespace

@@ -63,11 +63,20 @@ Route_result Route_task::solve(Route_settings& settings, const Route_cancel& can
     const std::shared_ptr<const Directions_wording> wording = directions_wording_;
     lock.unlock();
 
-    const Solve_setup setup(network_, settings);
-    const Stop_sequence sequence =
-        get_stop_sequence_and_assign_curb_approach(setup, settings, cancel);
-    Directions_generator directions(wording, settings, sequence);
-    return Route_builder(setup, settings, sequence, directions, cancel).construct_and_output_path();
+    const auto& files = network_->get_file_sections();
+    try {
+        const Solve_setup setup(network_, settings);
+        const Stop_sequence sequence =
+            get_stop_sequence_and_assign_curb_approach(setup, settings, cancel);
+        Directions_generator directions(wording, settings, sequence);
+        Route_result result = Route_builder(setup, settings, sequence, directions, cancel)
+                                  .construct_and_output_path();
+        files.check_after_reading();
+        return result;
+    } catch (...) {
+        files.check_after_reading(); // that may be why it failed
+        throw;
+    }
 }
 
 } // namespace Vorl_runtimecore::Dromik

@@ -6,6 +6,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
+#include <tuple>
 #include <unistd.h>
 
 namespace Vorl_runtimecore::Geodatabase::Memory_mapped_network_index {
@@ -51,6 +52,7 @@ void File_section::open(const std::string& path, std::int64_t offset, std::int64
     }
     offset_ = offset;
     size_ = size;
+    written_ = status.st_mtim;
     present_size_ = std::clamp<std::int64_t>(status.st_size - offset, 0, size);
     mapped_size = std::min(mapped_size, present_size_);
     if (mapped_size <= 0)
@@ -65,10 +67,12 @@ void File_section::open(const std::string& path, std::int64_t offset, std::int64
     mapped_size_ = mapped_size;
 }
 
-bool File_section::is_cut() const {
+bool File_section::has_changed() const {
     struct stat status {};
-    return present_size_ > 0 && ::fstat(descriptor_, &status) == 0 &&
-           status.st_size < offset_ + present_size_;
+    return mapping_.has_lost_bytes() || ::fstat(descriptor_, &status) != 0 ||
+           status.st_size < offset_ + present_size_ ||
+           std::tie(status.st_mtim.tv_sec, status.st_mtim.tv_nsec) !=
+               std::tie(written_.tv_sec, written_.tv_nsec);
 }
 
 void File_section::close() noexcept {
@@ -135,20 +139,17 @@ void File_sections::open(const std::string& base_path, const Section_sizes& size
     }
 }
 
-// A file that holds the last of its sections holds the others too.
-bool File_sections::are_cut() const {
-    auto section = sections_.begin();
-    for (const auto& file : data_files) {
-        const auto end = section + file.section_count;
-        const File_section* last = nullptr;
-        for (; section != end; ++section) {
-            if (section->is_present())
-                last = &*section;
-        }
-        if (last && last->is_cut())
-            return true;
-    }
-    return false;
+void File_sections::check_after_reading() const {
+    if (have_changed_(true))
+        throw Transportation_network_file_io_exception("File_sections::check_after_reading",
+                                                       this_library);
+}
+
+bool File_sections::have_changed_(bool only_needed) const {
+    return std::ranges::any_of(sections_, [&](const File_section& section) {
+        return section.is_present() && (!only_needed || section.needs_file()) &&
+               section.has_changed();
+    });
 }
 
 void File_sections::close() noexcept {

@@ -6,6 +6,7 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <ctime>
 #include <memory>
 #include <span>
 #include <vector>
@@ -50,8 +51,11 @@ public:
     // Whether the file had any of it when it was opened.
     bool is_present() const { return present_size_ > 0; }
 
-    // Whether the file has become too short since. Reading a mapping would then end the program.
-    bool is_cut() const;
+    // Whether the file has been written or cut since, or its drive has gone.
+    bool has_changed() const;
+
+    // Whether reading depends on the file, which is not so for a wholly copied section.
+    bool needs_file() const { return !copy_ || mapped_size_ < size_; }
 
     // The section as an array of T.
     template <class T>
@@ -85,6 +89,7 @@ private:
     std::int64_t offset_ = 0;
     std::int64_t size_ = 0;
     std::int64_t present_size_ = 0; // what the file holds of the section
+    timespec written_{};            // when the file was written last
     Common::Memory_mapped_file mapping_;
     std::unique_ptr<std::uint8_t[]> copy_; // in place of the mapping
     int descriptor_ = -1;
@@ -131,9 +136,15 @@ public:
     const File_section& operator[](Section section) const { return sections_[int(section)]; }
 
     // As after a copy over the open files.
-    bool are_cut() const;
+    bool have_changed() const { return have_changed_(false); }
+
+    // Throws Transportation_network_file_io_exception if what has been read since they were opened
+    // may not be theirs.
+    void check_after_reading() const;
 
 private:
+    bool have_changed_(bool only_needed) const;
+
     std::array<File_section, section_count> sections_;
 };
 

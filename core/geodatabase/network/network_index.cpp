@@ -96,7 +96,7 @@ void Network_index::open(const std::string& base_path, Schema& schema, File_sect
 
 Network_index::Network_index(const Schema& schema, const File_sections& sections)
     : schema_(schema), sections_(sections), turn_decoder_(schema), adjacency_decoder_(schema) {
-    if (sections.are_cut()) {
+    if (sections.have_changed()) {
         throw Transportation_network_file_io_exception("Network_index::Network_index",
                                                        this_library);
     }

@@ -242,7 +242,7 @@ std::shared_ptr<Transportation_network>
 Transportation_network_schema::open(const Database_ptr& database, const std::string& name) {
     auto& cache = database->get_item_cache_<Transportation_network>(Item_type::network_dataset);
     std::shared_ptr<Transportation_network> network = cache.find(name);
-    if (!network || !network->get_database() || network->get_file_sections().are_cut()) {
+    if (!network || !network->get_database() || network->get_file_sections().have_changed()) {
         network = std::make_shared<Transportation_network>(database, describe(database, name));
         cache.add(name, network);
     }

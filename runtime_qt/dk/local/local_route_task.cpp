@@ -97,7 +97,7 @@ bool LocalRouteTask::isCurrent() const {
     const auto present =
         Vorl_runtimecore::Geodatabase::Database_cache::identity_of(database_.toStdString());
     return (!present || present == file_) &&
-           !(solver_ && solver_->network->get_file_sections().are_cut());
+           !(solver_ && solver_->network->get_file_sections().have_changed());
 }
 
 void LocalRouteTask::describe_network_() {

@@ -221,5 +221,29 @@ TEST(Network_index, ASearchGoesOnWhenItsFilesAreEmptied) {
     EXPECT_EQ(index.get_source_oid(Element_type::edge, 4), (Source_oid{0, 3}));
 }
 
+// A large one is mapped, so the search finds zeros in what is gone.
+TEST(Network_index, ASearchInALargeNetworkWhoseFilesChangeIsReported) {
+    for (const bool is_cut : {true, false}) {
+        const Small_network town;
+        const std::string file = town.get_index_file("_adjacencies");
+        std::filesystem::resize_file(file, 20 << 20);
+        const auto network = town.open();
+        const File_sections& sections = network->get_file_sections();
+        const Network_index index(network->get_schema(), sections);
+        const auto exits = [&] {
+            return index.query_adjacencies(2, {1, true}, {1, true}, true, 9).size();
+        };
+        EXPECT_EQ(exits(), 3u);
+        sections.check_after_reading();
+        if (is_cut) {
+            std::filesystem::resize_file(file, 0);
+            EXPECT_EQ(exits(), 0u);
+        } else {
+            std::filesystem::last_write_time(file, std::filesystem::file_time_type());
+        }
+        EXPECT_EQ(failure_of([&] { sections.check_after_reading(); }), 3069);
+    }
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase::Memory_mapped_network_index
