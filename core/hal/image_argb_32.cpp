@@ -2,6 +2,7 @@
 
 #include "core/common/base64.h"
 #include "core/common/report.h"
+#include "core/hal/encoded_picture.h"
 #include "core/raster/canvas.h"
 #include "core/raster/filters.h"
 
@@ -113,10 +114,11 @@ std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::span<const std::uint8_
 }
 
 std::shared_ptr<Image_ARGB_32> Image_ARGB_32::create(std::string_view base64) {
-    const std::string bytes = Common::base64_decode(base64);
-    const auto image =
-        create(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()));
-    image->source_format_ = Raster::Image_format::other;
+    const auto image = create();
+    std::string bytes = Common::base64_decode(base64);
+    const std::int64_t most_pixels =
+        std::max(likely_pixels_of(bytes.size()), largest_unlikely_picture);
+    image->encoded_ = Encoded_picture::create(std::move(bytes), most_pixels);
     return image;
 }
 
@@ -144,12 +146,33 @@ Image_ARGB_32& Image_ARGB_32::operator=(const Image_ARGB_32& other) {
 void Image_ARGB_32::copy(const Image_ARGB_32& other) {
     if (&other == this || !other.has_data())
         return;
-    bitmap_ = other.bitmap_->clone();
+    encoded_ = other.encoded_;
+    bitmap_ = encoded_ ? nullptr : other.bitmap_->clone();
     digest_.reset(); // the other's may be being summed just now
     source_format_ = other.source_format_;
     jpeg_compression_quality_ = other.jpeg_compression_quality_;
     density_ = other.density_;
     larger_ = other.larger_;
+}
+
+std::shared_ptr<Raster::Bitmap> Image_ARGB_32::bitmap() const {
+    return encoded_ ? encoded_->bitmap() : bitmap_;
+}
+
+Raster::Size Image_ARGB_32::size_() const {
+    return encoded_ ? encoded_->size() : bitmap_ ? bitmap_->size() : Raster::Size{-1, -1};
+}
+
+std::size_t Image_ARGB_32::byte_count() const {
+    return has_data() ? sizeof(Raster::Pixel) * width() * height() : 0;
+}
+
+Raster::Bitmap* Image_ARGB_32::own_bitmap_() {
+    if (encoded_) {
+        const auto decoded = std::exchange(encoded_, nullptr)->bitmap();
+        bitmap_ = decoded ? decoded->clone() : nullptr;
+    }
+    return bitmap_.get();
 }
 
 void Image_ARGB_32::note_change_() {
@@ -186,6 +209,7 @@ bool Image_ARGB_32::replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap) {
     if (!bitmap)
         return false;
     bitmap_ = std::move(bitmap);
+    encoded_.reset();
     note_change_();
     return true;
 }
@@ -195,23 +219,28 @@ Common::MD5::Digest Image_ARGB_32::checksum() {
     const std::lock_guard lock(mutex);
     if (!digest_ && has_data()) {
         Common::MD5 md5;
-        md5.append_chunk_(bitmap_->bytes().data(), byte_count());
+        if (encoded_)
+            md5.append_chunk_(encoded_->bytes().data(), encoded_->bytes().size());
+        else
+            md5.append_chunk_(bitmap_->bytes().data(), byte_count());
         digest_ = md5.finalize();
     }
     return digest_.value_or(Common::MD5::Digest{});
 }
 
 bool Image_ARGB_32::copy_pixel_data(std::span<std::uint8_t> destination) const {
-    if (!has_data() || destination.size() > byte_count())
+    const auto bitmap = has_data() ? this->bitmap() : nullptr;
+    if (!bitmap || destination.size() > bitmap->bytes().size())
         return false;
-    std::ranges::copy(bitmap_->bytes().first(destination.size()), destination.begin());
+    std::ranges::copy(bitmap->bytes().first(destination.size()), destination.begin());
     return true;
 }
 
 bool Image_ARGB_32::set_pixel_data(std::span<const std::uint8_t> source) {
-    if (!has_data() || source.size() > byte_count())
+    Raster::Bitmap* const bitmap = own_bitmap_();
+    if (!bitmap || bitmap->is_empty() || source.size() > bitmap->bytes().size())
         return false;
-    std::ranges::copy(source, bitmap_->bytes().begin());
+    std::ranges::copy(source, bitmap->bytes().begin());
     note_change_();
     return true;
 }
@@ -222,66 +251,79 @@ bool Image_ARGB_32::set_from_sk_bitmap(std::shared_ptr<Raster::Bitmap> bitmap) {
 
 bool Image_ARGB_32::load(const std::string& path) {
     const std::string failure = "Image_ARGB_32::load FAILED to load file (" + path + ")";
-    if (!bitmap_)
+    if (width() < 0)
         return image_failure(failure + " because p_image is NULL");
     return replace_bitmap_(Raster::decode_image_file(path).bitmap) || image_failure(failure);
 }
 
 bool Image_ARGB_32::save(const std::string& path) const {
     const std::string failure = "Image_ARGB_32::save FAILED to save file (" + path + ")";
-    if (!has_data())
+    const auto bitmap = has_data() ? this->bitmap() : nullptr;
+    if (!bitmap)
         return image_failure(failure + " because p_image is NULL or Empty");
-    return Raster::encode_image_file(path, *bitmap_, Raster::Encoder_type::png) ||
+    return Raster::encode_image_file(path, *bitmap, Raster::Encoder_type::png) ||
            image_failure(failure);
 }
 
 bool Image_ARGB_32::get_encoded_data(Raster::Encoder_type type, std::string& out) const {
-    if (!bitmap_)
+    if (encoded_ &&
+        encoded_->format() == (type == Raster::Encoder_type::png ? Raster::Image_format::png
+                                                                 : Raster::Image_format::jpeg)) {
+        out = Common::base64_encode(encoded_->bytes().data(), encoded_->bytes().size());
+        return true;
+    }
+    const auto bitmap = this->bitmap();
+    if (!bitmap)
         return false;
-    const std::vector<std::uint8_t> bytes = Raster::encode_image(*bitmap_, type, 0);
+    const std::vector<std::uint8_t> bytes = Raster::encode_image(*bitmap, type, 0);
     out = Common::base64_encode(bytes.data(), bytes.size());
     return !bytes.empty();
 }
 
 std::vector<std::uint8_t> Image_ARGB_32::get_raw_encoded_data(Raster::Encoder_type type) const {
-    if (!bitmap_)
+    const auto bitmap = this->bitmap();
+    if (!bitmap)
         return {};
-    return Raster::encode_image(*bitmap_, type, jpeg_compression_quality_);
+    return Raster::encode_image(*bitmap, type, jpeg_compression_quality_);
 }
 
 bool Image_ARGB_32::scale(int width, int height) {
-    const bool changes = has_data() && bitmap_->size() != Raster::Size{width, height};
-    const auto scaled = changes ? Raster::Bitmap::create(width, height) : nullptr;
+    const bool changes = has_data() && size_() != Raster::Size{width, height};
+    const auto bitmap = changes ? this->bitmap() : nullptr;
+    const auto scaled = bitmap ? Raster::Bitmap::create(width, height) : nullptr;
     if (!scaled)
         return image_failure("Image_ARGB_32::scale FAILED");
     Raster::Canvas canvas(scaled);
-    canvas.set_matrix(Raster::Matrix::scaling(double(width) / bitmap_->width(),
-                                              double(height) / bitmap_->height()));
-    canvas.draw_bitmap(*bitmap_, 0, 0, {.filter_bitmap = true});
+    canvas.set_matrix(Raster::Matrix::scaling(double(width) / bitmap->width(),
+                                              double(height) / bitmap->height()));
+    canvas.draw_bitmap(*bitmap, 0, 0, {.filter_bitmap = true});
     return replace_bitmap_(scaled);
 }
 
 bool Image_ARGB_32::flip() {
-    return has_data() &&
-           (replace_bitmap_(bitmap_->flipped()) ||
+    const auto bitmap = has_data() ? this->bitmap() : nullptr;
+    return bitmap &&
+           (replace_bitmap_(bitmap->flipped()) ||
             image_failure("Image_ARGB_32::create_mirrored_bitmap_ FAILED to allocate memory"));
 }
 
 void Image_ARGB_32::fill(std::uint8_t red, std::uint8_t green, std::uint8_t blue,
                          std::uint8_t alpha) {
-    if (bitmap_)
-        bitmap_->fill({red, green, blue, alpha});
+    if (Raster::Bitmap* const bitmap = own_bitmap_())
+        bitmap->fill({red, green, blue, alpha});
     note_change_();
 }
 
 bool Image_ARGB_32::draw_other_image_into_image(const std::shared_ptr<Image_ARGB_32>& other,
                                                 int top, int left) {
     const std::string failure = "Image_ARGB_32::draw_other_image_into_image FAILED, ";
-    if (!has_data())
+    Raster::Bitmap* const own = own_bitmap_();
+    if (!own || own->is_empty())
         return image_failure(failure + "local image is NULL or Empty");
-    if (!other || !other->bitmap_)
+    const auto above = other ? other->bitmap() : nullptr;
+    if (!above)
         return image_failure(failure + "other image is NULL");
-    Raster::Canvas(*bitmap_).draw_bitmap(*other->bitmap_, left, top);
+    Raster::Canvas(*own).draw_bitmap(*above, left, top);
     note_change_();
     return true;
 }
@@ -293,18 +335,18 @@ bool Image_ARGB_32::copy_other_image_data_into_image(const std::shared_ptr<Image
     if (offset < 0 || std::size_t(offset) + other->byte_count() > byte_count())
         return image_failure(
             "Image_ARGB_32::copy_with_offset insufficient space in destination image");
-    if (other->has_data())
-        std::memmove(&bitmap_->bytes()[offset], other->bitmap_->bytes().data(),
-                     other->byte_count());
+    const auto source = other->has_data() ? other->bitmap() : nullptr;
+    if (Raster::Bitmap* const own = source ? own_bitmap_() : nullptr)
+        std::memmove(&own->bytes()[offset], source->bytes().data(), source->bytes().size());
     note_change_();
     return true;
 }
 
 void Image_ARGB_32::substitute_colors(color from, color to) {
     const auto channel = [&](unsigned value) { return value * to.alpha >> 8; };
-    if (bitmap_)
+    if (Raster::Bitmap* const bitmap = own_bitmap_())
         std::ranges::replace(
-            bitmap_->pixels(), Raster::pack_pixel(from.alpha, from.red, from.green, from.blue),
+            bitmap->pixels(), Raster::pack_pixel(from.alpha, from.red, from.green, from.blue),
             Raster::pack_pixel(to.alpha, channel(to.red), channel(to.green), channel(to.blue)));
     note_change_();
 }
@@ -324,10 +366,13 @@ bool Image_ARGB_32::convert_to_halo(float halo_size) {
     if (!has_data() || !(halo_size > -2 && halo_size < Raster::Bitmap::max_side))
         return false;
     const int radius = int(std::ceil(halo_size * 0.5f));
-    const auto alpha = Raster::Bitmap::create(width(), height(), Raster::Bitmap::Format::alpha_8);
+    const auto bitmap = this->bitmap();
+    const auto alpha =
+        bitmap ? Raster::Bitmap::create(width(), height(), Raster::Bitmap::Format::alpha_8)
+               : nullptr;
     const auto halo = Raster::Bitmap::create(width(), height());
     if (alpha)
-        std::ranges::transform(bitmap_->pixels(), alpha->bytes().begin(),
+        std::ranges::transform(bitmap->pixels(), alpha->bytes().begin(),
                                [](Raster::Pixel pixel) { return std::uint8_t(pixel >> 24); });
     if (!alpha || !halo || !Raster::dilate(*alpha, radius, radius, Raster::Edge::wrap) ||
         !Raster::box_blur(*alpha, radius, radius, Raster::Edge::wrap))

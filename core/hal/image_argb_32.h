@@ -15,8 +15,10 @@
 
 namespace Vorl_runtimecore::HAL {
 
+class Encoded_picture;
+
 // The runtime's image in memory: a 32-bit bitmap, which it may share, and what is done to symbol
-// images. It touches no GPU and has no lock.
+// images. It touches no GPU. Any threads may read one that nobody changes.
 //
 // Nothing throws: what fails returns false, or an image without data, and most of it also says so
 // on standard error.
@@ -50,8 +52,11 @@ public:
     // Shares the bitmap; one of coverage is converted.
     static std::shared_ptr<Image_ARGB_32> create(std::shared_ptr<Raster::Bitmap> bitmap);
 
-    // From an encoded image, or its base64 text.
+    // From an encoded image.
     static std::shared_ptr<Image_ARGB_32> create(std::span<const std::uint8_t> encoded);
+
+    // From the base64 text of one. It is decoded once somebody needs the pixels, so a thousand
+    // symbols neither halt the window that reads them nor fill the memory.
     static std::shared_ptr<Image_ARGB_32> create(std::string_view base64);
 
     // From rows that start `stride` bytes apart. Null if there are too few bytes, for an unknown
@@ -68,12 +73,13 @@ public:
     void copy(const Image_ARGB_32& other);
     std::shared_ptr<Image_ARGB_32> clone() const { return std::make_shared<Image_ARGB_32>(*this); }
 
-    // May be null or empty. A change made through it does not reach a checksum computed before.
-    const std::shared_ptr<Raster::Bitmap>& bitmap() const { return bitmap_; }
+    // May be null or empty. A change made through it does not reach a checksum computed before, and
+    // gets lost if the image was made from base64.
+    std::shared_ptr<Raster::Bitmap> bitmap() const;
 
     // -1 without a bitmap.
-    int width() const { return bitmap_ ? bitmap_->width() : -1; }
-    int height() const { return bitmap_ ? bitmap_->height() : -1; }
+    int width() const { return size_().width; }
+    int height() const { return size_().height; }
 
     // How many pixels, in either direction, stand for one of the picture's own size: 1 but for a
     // drawing that was made for a fine screen.
@@ -89,14 +95,15 @@ public:
     // With as many pixels, as far as a drawing gives them; null if the image has them itself.
     std::shared_ptr<Image_ARGB_32> drawn_larger(int width, int height) const;
 
-    bool has_data() const { return bitmap_ && !bitmap_->is_empty(); }
-    std::size_t byte_count() const { return bitmap_ ? bitmap_->bytes().size() : 0; }
+    bool has_data() const { return width() > 0; }
+    std::size_t byte_count() const;
 
     // Known only for an image made from encoded bytes.
     Raster::Image_format source_format() const { return source_format_; }
 
-    // The MD5 of the pixels' bytes, hence blind to width and height; all zero without data. Kept
-    // until they change. Any threads may ask for it at once.
+    // The MD5 of the pixels' bytes, hence blind to width and height, or that of the file of an
+    // image that was made from base64; all zero without data. Kept until they change. Any threads
+    // may ask for it at once.
     Common::MD5::Digest checksum();
 
     // From and to the first bytes of the pixels; false if the image has fewer.
@@ -112,7 +119,8 @@ public:
     // Always as PNG.
     bool save(const std::string& path) const;
 
-    // As base64 text; a JPEG has the lowest quality.
+    // As base64 text; a JPEG has the lowest quality. An image that was made from such a text of the
+    // same type gives its own.
     bool get_encoded_data(Raster::Encoder_type type, std::string& out) const;
 
     // Empty on failure.
@@ -147,6 +155,11 @@ public:
     bool convert_to_halo(float halo_size);
 
 private:
+    Raster::Size size_() const;
+
+    // For a change of the pixels; may be null or empty.
+    Raster::Bitmap* own_bitmap_();
+
     // False, and no change, for null.
     bool replace_bitmap_(std::shared_ptr<Raster::Bitmap> bitmap);
     void note_change_();
@@ -154,7 +167,8 @@ private:
     struct Larger_drawings;
 
     std::shared_ptr<Raster::Bitmap> bitmap_;
-    std::shared_ptr<Larger_drawings> larger_; // shared by copies; null without a drawing
+    std::shared_ptr<Encoded_picture> encoded_; // in place of the bitmap
+    std::shared_ptr<Larger_drawings> larger_;  // shared by copies; null without a drawing
     std::optional<Common::MD5::Digest> digest_;
     Raster::Image_format source_format_ = Raster::Image_format::other;
     int jpeg_compression_quality_ = 100;

@@ -68,13 +68,19 @@ private:
     const std::int64_t pixels_;
 };
 
+// Empty for one that no bitmap can hold.
+QSize size_from(QImageReader& reader) {
+    reader.setAutoDetectImageFormat(false);
+    const QSize size = reader.size();
+    return size.isEmpty() || std::max(size.width(), size.height()) > Bitmap::max_side ? QSize()
+                                                                                      : size;
+}
+
 std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec,
                                     std::int64_t most_pixels) {
     QImageReader reader(&input, codec.name);
-    reader.setAutoDetectImageFormat(false);
-    const QSize size = reader.size();
-    if (size.isEmpty() || std::max(size.width(), size.height()) > Bitmap::max_side ||
-        std::int64_t{size.width()} * size.height() > most_pixels)
+    const QSize size = size_from(reader);
+    if (size.isEmpty() || std::int64_t{size.width()} * size.height() > most_pixels)
         return nullptr;
 
     const Decoding_turn turn(std::int64_t{size.width()} * size.height());
@@ -85,6 +91,13 @@ std::shared_ptr<Bitmap> read_bitmap(QIODevice& input, const Codec& codec,
     for (int y = 0; bitmap && y < image.height(); ++y)
         std::memcpy(bitmap->row(y).data(), image.constScanLine(y), bitmap->row_bytes());
     return bitmap;
+}
+
+// Empty for too many.
+QByteArray view_of_bytes(std::span<const std::uint8_t> bytes) {
+    if (bytes.size() > std::size_t(std::numeric_limits<int>::max()))
+        return {};
+    return QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), int(bytes.size()));
 }
 
 Decoded_image decode_from(QIODevice& input, std::int64_t most_pixels) {
@@ -117,12 +130,23 @@ bool encode_to(QIODevice& output, const Bitmap& bitmap, Encoder_type type, int j
 
 } // namespace
 
+Image_header read_image_header(std::span<const std::uint8_t> bytes) {
+    const QByteArray data = view_of_bytes(bytes);
+    for (const Codec& codec : known_codecs) {
+        if (!data.startsWith(codec.signature))
+            continue;
+        QBuffer input;
+        input.setData(data);
+        QImageReader reader(&input, codec.name);
+        if (const QSize size = size_from(reader); !size.isEmpty())
+            return {{size.width(), size.height()}, codec.format};
+    }
+    return {};
+}
+
 Decoded_image decode_image(std::span<const std::uint8_t> bytes, std::int64_t most_pixels) {
-    if (bytes.size() > std::size_t(std::numeric_limits<int>::max()))
-        return {};
     QBuffer input;
-    input.setData(
-        QByteArray::fromRawData(reinterpret_cast<const char*>(bytes.data()), int(bytes.size())));
+    input.setData(view_of_bytes(bytes));
     return decode_from(input, most_pixels);
 }
 

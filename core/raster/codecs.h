@@ -22,6 +22,14 @@ struct Decoded_image {
     Image_format format = Image_format::other;
 };
 
+struct Image_header {
+    Size size{}; // empty if the picture is unknown
+    Image_format format = Image_format::other;
+};
+
+// What the first bytes say. The others may still be damaged.
+Image_header read_image_header(std::span<const std::uint8_t> bytes);
+
 // Reads PNG, JPEG, BMP and the first frame of GIF, told apart by their first bytes.
 Decoded_image decode_image(std::span<const std::uint8_t> bytes,
                            std::int64_t most_pixels = max_decoded_pixel_count);

@@ -36,10 +36,10 @@ std::shared_ptr<Vorl_runtimecore::HAL::Image_ARGB_32> picture_in_file(const QByt
 }
 
 QImage to_QImage(const Vorl_runtimecore::HAL::Image_ARGB_32& image) {
-    if (!image.has_data())
+    const auto bitmap = image.has_data() ? image.bitmap() : nullptr;
+    if (!bitmap)
         return {};
-    const Vorl_runtimecore::Raster::Bitmap& bitmap = *image.bitmap();
-    return QImage(bitmap.bytes().data(), bitmap.width(), bitmap.height(),
+    return QImage(bitmap->bytes().data(), bitmap->width(), bitmap->height(),
                   QImage::Format_ARGB32_Premultiplied)
         .copy();
 }

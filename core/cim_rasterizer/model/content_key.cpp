@@ -102,12 +102,12 @@ void Content_digest::add_(const Marker& marker) {
     }
 }
 
-// The pixels are digested here, as the image's own checksum is not for images that threads share.
 void Content_digest::add_(const Picture_marker& picture) {
     add(picture.scale_x_, picture.opacity_);
     if (const auto& image = picture.get_image_data(); image && image->has_data()) {
         add(image->width());
-        add_bytes_(std::as_const(*image->bitmap()).bytes());
+        const Common::MD5::Digest digest = image->checksum();
+        add_bytes_(std::span<const std::uint8_t>(digest.bytes));
     }
 }
 

@@ -76,6 +76,29 @@ TEST(Image_ARGB_32, few_bytes_bring_few_pixels) {
     EXPECT_TRUE(Image_ARGB_32::create(std::span(flat))->has_data());
 }
 
+TEST(Image_ARGB_32, from_base64_it_is_decoded_at_need_and_makes_room_for_others) {
+    std::string text;
+    ASSERT_TRUE(
+        Image_ARGB_32::create(2000, 2000)->get_encoded_data(Raster::Encoder_type::png, text));
+    std::vector<std::shared_ptr<Image_ARGB_32>> images;
+    std::vector<std::weak_ptr<Raster::Bitmap>> bitmaps;
+    for (int i = 0; i < 20; ++i) {
+        images.push_back(Image_ARGB_32::create(text));
+        EXPECT_EQ(images.back()->byte_count(), 16'000'000u);
+        bitmaps.push_back(images.back()->bitmap());
+    }
+    const auto is_kept = [](const auto& bitmap) { return !bitmap.expired(); };
+    EXPECT_EQ(std::ranges::count_if(bitmaps, is_kept), 8);
+    EXPECT_FALSE(images[0]->bitmap()->is_empty());
+    images.clear();
+    EXPECT_TRUE(std::ranges::none_of(bitmaps, is_kept));
+
+    // Its size is known, but no pixel.
+    const auto damaged = Image_ARGB_32::create(std::string_view(text).substr(0, 400));
+    ASSERT_EQ(damaged->width(), 2000);
+    EXPECT_EQ(damaged->bitmap()->pixel(1999, 1999), 0u);
+}
+
 TEST(Image_ARGB_32, every_change_shows_in_pixels_and_checksum_but_not_in_a_clone) {
     using Image = Image_ARGB_32;
     const auto half_green = Image::create(bitmap_of(1, {0x80008000}));

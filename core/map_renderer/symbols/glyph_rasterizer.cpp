@@ -117,9 +117,9 @@ Glyph_image Glyph_rasterizer::create_picture_image(const HAL::Image_ARGB_32& pic
     const Raster::Size full = std::exchange(size, size_to_draw(size.width, size.height));
     margin = (margin * size.width + full.width - 1) / std::max(full.width, 1);
     const auto larger = picture.drawn_larger(size.width, size.height);
-    std::shared_ptr<const Raster::Bitmap> source = (larger ? *larger : picture).bitmap();
+    std::shared_ptr<Raster::Bitmap> source = (larger ? *larger : picture).bitmap();
     if (source->size() != size) {
-        const auto stretched = HAL::Image_ARGB_32::create(source->clone());
+        const auto stretched = HAL::Image_ARGB_32::create(source);
         if (!stretched->scale(size.width, size.height))
             return {};
         source = stretched->bitmap();

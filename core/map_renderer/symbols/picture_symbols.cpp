@@ -16,9 +16,8 @@ bool has_pixels(const Symbol_image::Image_ptr& image) {
 }
 
 bool have_same_pixels(const Symbol_image::Image_ptr& a, const Symbol_image::Image_ptr& b) {
-    return a == b ||
-           (has_pixels(a) && has_pixels(b) && a->bitmap()->size() == b->bitmap()->size() &&
-            std::ranges::equal(a->bitmap()->bytes(), b->bitmap()->bytes()));
+    return a == b || (has_pixels(a) && has_pixels(b) && a->width() == b->width() &&
+                      a->height() == b->height() && a->checksum() == b->checksum());
 }
 
 bool is_error_icon(const Symbol_image::Image_ptr& image) {
@@ -144,7 +143,7 @@ void Picture_marker_symbol::read_JSON_(Common::JSON_parser& parser) {
         if (name == "url") {
             set_url(parser.current_string());
         } else if (name == "imageData") {
-            image = read_image_(parser.current_string_view());
+            image = HAL::Image_ARGB_32::create(parser.current_string_view());
             if (!has_pixels(image))
                 Common::report(
                     "Picture_marker_symbol: Error creating Image_ARGB_32 from JSON string!");
@@ -249,7 +248,7 @@ void Picture_fill_symbol::read_JSON_(Common::JSON_parser& parser) {
         if (name == "url") {
             set_url(parser.current_string());
         } else if (name == "imageData") {
-            Image_ptr image = read_image_(parser.current_string_view());
+            Image_ptr image = HAL::Image_ARGB_32::create(parser.current_string_view());
             if (!has_pixels(image))
                 Rest_json::refuse("Invalid JSON. picturefillSymbol failed to create image");
             set_image(std::move(image), true);

@@ -13,7 +13,6 @@ namespace Vorl_runtimecore::Map_renderer {
 namespace {
 
 constexpr std::string_view content_type_names[] = {"image/jpeg", "image/png"};
-constexpr std::string_view base64_starts[] = {"/9j/", "iVBORw0KGgo"}; // of the files of each type
 
 std::string address_text(const void* address) {
     return std::to_string(reinterpret_cast<std::uintptr_t>(address));
@@ -22,7 +21,7 @@ std::string address_text(const void* address) {
 } // namespace
 
 Symbol_image::Symbol_image(const Symbol_image& other)
-    : given_image_(other.given_image_), url_(other.url_), content_type_(other.content_type_) {
+    : url_(other.url_), content_type_(other.content_type_) {
     const std::lock_guard lock(other.image_mutex_);
     image_ = other.image_;
     watchers_ = other.watchers_;
@@ -30,7 +29,6 @@ Symbol_image::Symbol_image(const Symbol_image& other)
 
 Symbol_image& Symbol_image::operator=(const Symbol_image& other) {
     Image_ptr image = other.image();
-    given_image_ = other.given_image_;
     url_ = other.url_;
     content_type_ = other.content_type_;
     const std::lock_guard lock(image_mutex_);
@@ -83,21 +81,12 @@ void Symbol_image::write_image_(Common::JSON_string_writer& json, float width, f
         std::string text;
         const auto encoder = content_type_ == Content_type::jpeg ? Raster::Encoder_type::jpeg
                                                                  : Raster::Encoder_type::png;
-        if (given_image_ && given_image_->image.lock() == present &&
-            given_image_->base64.starts_with(base64_starts[int(content_type_)]))
-            text = given_image_->base64;
-        else if (!present->get_encoded_data(encoder, text))
+        if (!present->get_encoded_data(encoder, text))
             Rest_json::refuse(failure);
         json.add_pair("imageData", std::string_view(text));
     }
     Rest_json::write_literal(json, "contentType", content_type_names, int(content_type_),
                              "Invalid JSON. contentType unknown");
-}
-
-Symbol_image::Image_ptr Symbol_image::read_image_(std::string_view base64) {
-    const Image_ptr image = HAL::Image_ARGB_32::create(base64);
-    given_image_ = std::make_shared<Given_image>(Given_image{image, std::string(base64)});
-    return image;
 }
 
 void Symbol_image::read_content_type_(const Common::JSON_parser& parser, const char* failure) {

@@ -71,10 +71,6 @@ protected:
     Symbol_image(const Symbol_image& other);
     Symbol_image& operator=(const Symbol_image& other);
 
-    // An image from JSON, for `set_image`. The symbol keeps the text, too: encoding the pixels anew
-    // would halt a window that asks for the JSON of a thousand symbols.
-    Image_ptr read_image_(std::string_view base64);
-
     // These two throw Invalid_argument_exception with `failure`: for an image that cannot be
     // encoded, and for an unknown type. A drawing gets the pixels for a size in points. The error
     // icon is not written, so that whoever reads the JSON tries the URL again.
@@ -87,12 +83,6 @@ protected:
     Image_ptr image_;
 
 private:
-    struct Given_image {
-        std::weak_ptr<HAL::Image_ARGB_32> image;
-        std::string base64;
-    };
-
-    std::shared_ptr<const Given_image> given_image_;
     std::string url_;
     Content_type content_type_ = Content_type::png;
     std::vector<std::weak_ptr<Symbol_image_watcher>> watchers_; // with the image's mutex
