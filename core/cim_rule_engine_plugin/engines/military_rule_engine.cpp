@@ -92,9 +92,15 @@ Texts Military_rule_engine::label_ids_of_(const std::string& key,
                                           Geometry::Geometry_type type) const {
     using namespace Cim_rule_engine;
     const auto listed_for = [&](const std::string& item) {
-        return Dictionary_search::split(
-            data_provider_->get_content(field_item_label_rules, table_items, field_item_key, item),
-            ';');
+        constexpr std::size_t most = 100; // each comes with a symbol of its own, however large
+        Texts listed;
+        for (std::string& id : Dictionary_search::split(
+                 data_provider_->get_content(field_item_label_rules, table_items, field_item_key,
+                                             item),
+                 ';'))
+            if (listed.size() < most && std::ranges::count(listed, id) == 0)
+                listed.push_back(std::move(id));
+        return listed;
     };
     Texts ids = listed_for(key);
     if (ids.size() == 1 && ids.front() == "-1" && key.size() >= 10)

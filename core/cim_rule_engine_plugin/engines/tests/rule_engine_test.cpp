@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <thread>
 
 namespace Vorl_runtimecore::Cim_rule_engine_plugin {
@@ -74,6 +75,23 @@ TEST(Rule_engine, labels_come_from_the_attributes) {
     // The default rules of points and of lines.
     EXPECT_EQ(labels_of({{"sic", "SHGPUCI---"}, {"name", "A"}}), Texts{"A"});
     EXPECT_EQ(labels_of({{"sic", "GFGPGLB---"}}), Texts{"PL *ERROR*"});
+}
+
+TEST(Rule_engine, gives_a_symbol_each_label_once_and_not_thousands) {
+    using Vorl_runtimecore::Sqlite_rs::Connection;
+    const Testing::Temporary_folder folder;
+    Testing::write_small_dictionary(folder.path(), "mil2525c");
+    Connection(folder.file("mil2525c.dat"), Connection::Access::read_write).execute(R"(
+        WITH RECURSIVE ids(id) AS (VALUES(1) UNION ALL SELECT id + 1 FROM ids WHERE id < 5000)
+        UPDATE ITEMS SET LabelRules = (SELECT '1;1;' || group_concat(id, ';') FROM ids)
+            WHERE Key = 'SFGPUCI---')");
+    const auto provider = std::make_shared<Cim_rule_engine::Dictionary_data_provider>();
+    ASSERT_TRUE(provider->set_database_source(folder.file("mil2525c.dat")));
+    const auto engine = Mil2525c_rule_engine::create();
+    engine->set_data_provider(provider);
+    const Texts ids = engine->symbol_attributes_to_label_ids({{"sic", "SFGPUCI---"}});
+    EXPECT_EQ(ids.size(), 100u);
+    EXPECT_EQ(std::set(ids.begin(), ids.end()).size(), 100u);
 }
 
 TEST(Rule_engine, serves_maps_in_different_references_and_stamps_the_type) {
