@@ -41,9 +41,19 @@ constexpr std::string_view c_settlements[] = {"city",    "town",   "suburb",    
 constexpr std::string_view c_region_keys[] = {"addr:country", "addr:state", "addr:province",
                                               "is_in:country", "is_in:state"};
 
+// Returns letters, digits and signs in full width, as in "２－１", in their usual one.
+std::string in_usual_width(std::string_view text) {
+    constexpr wchar_t first = 0xFF01, last = 0xFF5E; // in the order of "!" to "~"
+    std::wstring wide = Geocoding::to_wide(text);
+    for (wchar_t& letter : wide)
+        if (letter >= first && letter <= last)
+            letter -= first - L'!';
+    return Geocoding::to_utf8(wide);
+}
+
 // Returns a tag as one line without blanks around it.
 std::string text_of(const Osm::Tags& tags, std::string_view key) {
-    std::string text(tags.get(key));
+    std::string text = in_usual_width(tags.get(key));
     std::ranges::replace_if(
         text, [](unsigned char byte) { return byte < ' '; }, ' ');
     text.erase(text.find_last_not_of(' ') + 1);

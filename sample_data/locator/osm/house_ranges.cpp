@@ -208,18 +208,32 @@ void add_bridges(std::vector<Street_section>& ranges, std::span<const House> hou
     }
 }
 
+// Returns both numbers of "112-114", and otherwise 0 for what is missing.
+std::pair<int, int> numbers_of(const std::string& house) {
+    std::pair<int, int> numbers;
+    const char* const end = house.data() + house.size();
+    const char* const joint = std::from_chars(house.data(), end, numbers.first).ptr;
+    if (joint != end && *joint == '-')
+        std::from_chars(joint + 1, end, numbers.second);
+    return numbers;
+}
+
 } // namespace
 
 std::vector<Street_section> derive_ranges(std::span<const Street_section> sections,
                                           std::span<const Address> addresses) {
     const std::vector<Measured_line> lines = join_sections(sections);
+    // "37-12" is a house in a block. Where there is one, the first of two numbers says nothing of
+    // the place along the street.
+    const bool has_blocks = std::ranges::any_of(addresses, [](const Address& address) {
+        const auto [first, second] = numbers_of(address.house);
+        return second > 0 && second <= first;
+    });
     std::vector<House> houses;
     for (const Address& address : addresses) {
-        House house{&address};
-        std::from_chars(address.house.data(), address.house.data() + address.house.size(),
-                        house.number);
-        if (house.number > 0)
-            houses.push_back(house);
+        const auto [first, second] = numbers_of(address.house);
+        if (first > 0 && (second == 0 || !has_blocks))
+            houses.push_back({&address, first});
     }
     // Of "12" and "12a" the first stands for the number.
     std::ranges::stable_sort(houses, {}, [](const House& house) {

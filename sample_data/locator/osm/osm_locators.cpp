@@ -132,11 +132,14 @@ struct House_numbers {
     bool is_several() const { return !first.empty() && !last.empty(); }
 
     // The numbers by which people look for it. Those between are on the same side of the street.
+    // Both may also stand together, whatever is between them.
     std::vector<std::string> get_each() const {
         constexpr long longest = 50;
         if (!is_several())
             return {};
         std::vector<std::string> each{first, last};
+        for (const char* joint : {"-", "/", "–", "+", "&", " - ", " / ", " – ", " + ", " & "})
+            each.push_back(first + joint + last);
         const long start = std::strtol(first.c_str(), nullptr, 10);
         const long end = std::strtol(last.c_str(), nullptr, 10);
         for (long number = start + 2; is_range && number < end && end - start < longest;
@@ -530,16 +533,20 @@ void forgive_slips_in_later_words(Description& description) {
     });
 }
 
-// Appends the ways to write a street with a house number, and the symbols for that. The usual ways
-// and the rare ones, such as "Markt Nr. 18", "Markt18" and "18-20 Markt", are skipped once there is
-// a candidate of so many per cent; 0 never skips.
+// Appends the ways to write a street with a house number, and the symbols for that. `first_alone`
+// is the house before another number. The usual ways and the rare ones, such as "Markt Nr. 18",
+// "Markt18" and "18-20 Markt", are skipped once there is a candidate of so many per cent; 0 never
+// skips.
 void add_street_and_house(Description& description, const std::string& name,
                           const Element& street_alone, const Element& house_alone,
-                          float weight_of_unit, float enough = 0, float enough_for_rare = 95) {
+                          const Element& first_alone, float weight_of_unit, float enough = 0,
+                          float enough_for_rare = 95) {
     const Element street = street_alone.as_word();
     const Element house = house_alone.as_word();
-    const Element first_house = house.after(Separator::optional);
+    const Element first_house = first_alone.as_word().after(Separator::optional);
     const Element last_house = symbol("LastHouse").weighs(0);
+    const Element house_with_door = house.after(Separator::optional);
+    const Element door = symbol("Door").weighs(0);
     const Element sign = symbol("NumberSign").weighs(0);
     const Element usual_house = house.before(Separator::optional);
     const Element unit = symbol("Unit").weighs(weight_of_unit);
@@ -565,11 +572,15 @@ void add_street_and_house(Description& description, const std::string& name,
          {house_last, ways({{street, sign, usual_house},
                             {street.after(Separator::none), house.before(Separator::none)},
                             {street, first_house, last_house},
-                            {street, sign, first_house, last_house}},
+                            {street, sign, first_house, last_house},
+                            {street, house_with_door, door},
+                            {street, sign, house_with_door, door}},
                            {street, house})},
          {house_first, ways({{sign, usual_house, street},
                              {first_house, last_house, street},
-                             {sign, first_house, last_house, street}},
+                             {sign, first_house, last_house, street},
+                             {house_with_door, door, street},
+                             {sign, house_with_door, door, street}},
                             {house, street})}});
 
     const Element unit_word = symbol("UnitWord");
@@ -589,14 +600,17 @@ void add_street_and_house(Description& description, const std::string& name,
         signs.alternatives.push_back({{literal(attached).before(Separator::required)}});
     description.symbols.push_back(std::move(signs));
     // A staircase and a door may follow the house, as in "5/3/12".
-    Symbol last{"LastHouse"};
-    const Element joint = pattern("[-/–+&]").before(Separator::optional);
-    for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]"}) {
-        const Element end = pattern(number).after(Separator::required);
-        last.alternatives.push_back({{joint, end}});
-        last.alternatives.push_back({{joint, pattern("[0-9]+"), joint, end}});
+    for (const auto& [name_of_rest, sign_between] :
+         {std::pair("LastHouse", "[-–+&]"), {"Door", "/"}}) {
+        Symbol rest{name_of_rest};
+        const Element joint = pattern(sign_between).before(Separator::optional);
+        for (const char* number : {"[0-9]+", "[0-9]+[A-Za-z]"}) {
+            const Element end = pattern(number).after(Separator::required);
+            rest.alternatives.push_back({{joint, end}});
+            rest.alternatives.push_back({{joint, pattern("[0-9]+"), joint, end}});
+        }
+        description.symbols.push_back(std::move(rest));
     }
-    description.symbols.push_back(std::move(last));
 }
 
 // The number of a house, also with its letter, or with what stands for one in French.
@@ -791,10 +805,10 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     for (const Address& address : addresses) {
         const House_numbers numbers(address.house);
         const bool is_several = numbers.is_several();
-        records.push_back(
-            {{address.street, address.zone.postcode, address.zone.city, address.locality,
-              address.house, is_several ? numbers.first : "", is_several ? numbers.last : ""},
-             point(address.position.lon, address.position.lat)});
+        records.push_back({{address.street, address.zone.postcode, address.zone.city,
+                            address.locality, address.house, is_several ? numbers.first : "",
+                            is_several ? numbers.last : "", address.house},
+                           point(address.position.lon, address.position.lat)});
     }
     Description description =
         describe_named("Addresses", "Street", std::move(records), regions, c_part_of_street);
@@ -821,10 +835,14 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
          }});
     for (const char* name : {"First", "Last"})
         description.fields.push_back({name, Field::Storage::text});
-    description.links = {{"Street", "House", "Postcode", "City", "Locality"}};
+    // Before another number, a number has to be all that the house bears: "37-14" isn't in "37-12".
+    description.fields.push_back({.name = "WholeHouse", .symbol = "WholeHouse", .score = alone});
+    description.links = {{"Street", "House", "Postcode", "City", "Locality"},
+                         {"Street", "WholeHouse", "Postcode", "City", "Locality"}};
     add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
-                         symbol("House").weighs(c_house_weight), c_weight_of_unit);
-    description.symbols.push_back({"House"});
+                         symbol("House").weighs(c_house_weight),
+                         symbol("WholeHouse").weighs(c_house_weight), c_weight_of_unit);
+    description.symbols.insert(description.symbols.end(), {{"House"}, {"WholeHouse"}});
 
     const Format text = address_format(field("House"));
     const Reading reading{"StreetAndHouse", {search("found"), text, "PointAddress"}, true};
@@ -855,8 +873,9 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
                                   call("OpMultiply", {in_range, trust_in_digits("0.988")})});
     description.location = call("Interpolate", {shape(), component("Pct_along"), field("Side")});
 
+    const Element house = symbol("House").weighs(c_house_weight);
     add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
-                         symbol("House").weighs(c_house_weight), c_weight_of_unit);
+                         house, house, c_weight_of_unit);
     description.symbols.push_back({"House", numbers_with_letters()});
     const Reading reading{"StreetAndHouse",
                           {search("found"), address_format(component("House")), "StreetAddress"},
@@ -913,9 +932,9 @@ Description describe_places(std::span<const Place> places, const Regions& region
     description.fields.push_back({"AnyHouse", Field::Storage::computed, "AnyHouse",
                                   call("Select", {may_have_houses, constant("0.847", Type::number),
                                                   constant("0.824", Type::number)})});
-    add_street_and_house(description, "NameAndHouse", symbol("Name").weighs(0.36F),
-                         symbol("AnyHouse").weighs(0.64F), c_weight_of_unit_by_missing_house, 65,
-                         65);
+    const Element any_house = symbol("AnyHouse").weighs(0.64F);
+    add_street_and_house(description, "NameAndHouse", symbol("Name").weighs(0.36F), any_house,
+                         any_house, c_weight_of_unit_by_missing_house, 65, 65);
     const Element name = symbol("Name").as_word(), kind = symbol("Kind").as_word();
     const Element other_street = symbol("OtherStreet");
     const Element connector = symbol("Connector").weighs(0);

@@ -74,7 +74,7 @@ const Replacements c_marked_vowels{
 // Marks within a name, as in `Café "Zur Brücke"`, that people leave out or write in another way.
 constexpr std::wstring_view c_marks = L"\"'`´‘’‚‛“”„‟«»‹›()[]";
 
-constexpr const char* c_gaps = " \t\u00a0,;.-";
+constexpr const char* c_gaps = " \t\u00a0,;.-–/+&";
 constexpr const char* c_blanks_and_stops = " \t\u00a0-.";
 constexpr const char* c_word_joints = " -";
 constexpr std::size_t c_shortest_beginning = 4;

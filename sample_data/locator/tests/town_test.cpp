@@ -234,6 +234,7 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Turmstraße H-Nr. 5+7", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Turmstraße H.-Nr. 5", "Turmstraße 5, 17033 Neubrandenburg"},
         {"Lindenstr. 5/3/12", "Lindenstraße 5, 17033 Neubrandenburg"},
+        {"Ihlenfelder Str 112/3/12", "Ihlenfelder Straße 112-114, 17034 Neubrandenburg"},
         {"beim Fürstenkeller", "Fürstenkeller, Neubrandenburg"},
         {"Gasthaus Fürstenkeller", "Fürstenkeller, Neubrandenburg"},
         {"Sparkasse Marktplatz", "Sparkasse, Neubrandenburg"}, // and not the square

@@ -153,6 +153,30 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     EXPECT_TRUE(find(*Geocoder::create(write_locators(folder.path(), {})), "Weg 1").empty());
 }
 
+// As in Japan and in Queens. The street also has a house of the other kind.
+TEST(Locator_writer, a_house_in_a_block_is_not_taken_for_its_neighbour) {
+    Osm::Extract extract;
+    extract.ways = {{1, {1, 2}, {{132.76, 33.84}, {132.77, 33.84}}, {}}};
+    extract.ways[0].tags.assign({{"highway", "residential"}, {"name", "３丁目"}});
+    for (const char* house : {"1-5", "37-12", "３７－１８", "112"}) {
+        extract.nodes.push_back({0, {132.761 + 0.001 * double(extract.nodes.size()), 33.8401}, {}});
+        extract.nodes.back().tags.assign({{"addr:street", "３丁目"}, {"addr:housenumber", house}});
+    }
+    const Testing::Temporary_folder folder;
+    const auto all = Geocoder::create(write_locators(folder.path(), gather(extract)));
+    const std::pair<const char*, const char*> cases[] = {
+        {"37-12", " 37-12"}, {"37-18", " 37-18"},   {"37-12-401", " 37-12"}, {"37-14", ""},
+        {"5-7", ""},         {"1-3", ""},           {"12-37", ""},           {"112-114", " 112"},
+        {"1", " 1-5"},       {"37 - 12", " 37-12"},
+    };
+    for (const auto& [typed, house] : cases) {
+        const Candidates found = find(*all, std::string("3丁目 ") + typed);
+        ASSERT_FALSE(found.empty()) << typed;
+        EXPECT_EQ(found[0].address, std::string("3丁目") + house) << typed;
+        EXPECT_EQ(found[0].score < 80, *house == 0) << typed;
+    }
+}
+
 TEST(Locator_writer, names_are_found_whatever_their_accents) {
     const std::pair<const char*, const char*> names[] = {
         {"Náměstí Míru", "namesti miru"},     {"Đường Nguyễn Huệ", "Duong Nguyen Hue"},
