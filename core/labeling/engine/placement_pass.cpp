@@ -240,12 +240,16 @@ private:
         return fits;
     }
 
-    bool name_on_land_(Label_2D& label) {
-        const Label_family& family = *label.family;
+    // Names only move aside for that of an area that is about as large as that.
+    bool fits_or_finds_room_on_land_(Label_2D& label) {
         return fits_on_land_(label, Stages::last) ||
-               (view_.is_larger_than_name(family, 0.5) &&
-                fits_on_land_(label, Stages::large_areas)) ||
-               (view_.is_larger_than_name(family, 2) && name_instead_of_towns_(label));
+               (view_.is_larger_than_name(*label.family, 0.5) &&
+                fits_on_land_(label, Stages::large_areas));
+    }
+
+    bool name_on_land_(Label_2D& label) {
+        return fits_or_finds_room_on_land_(label) ||
+               (view_.is_larger_than_name(*label.family, 2) && name_instead_of_towns_(label));
     }
 
     bool fits_beside_(Label_2D& label, Place_finder::Beside way) {
@@ -261,8 +265,7 @@ private:
 
     bool name_over_borders_(Label_2D& label) {
         trial_.spans_borders = true;
-        const bool fits =
-            fits_on_land_(label, Stages::last) || fits_on_land_(label, Stages::large_areas);
+        const bool fits = fits_or_finds_room_on_land_(label);
         trial_.spans_borders = false;
         return fits || fits_beside_(label, Place_finder::Beside::in_sea_from_middle);
     }
