@@ -2,12 +2,11 @@
 
 #include "framework/zip/archive_append.h"
 #include "framework/zip/archive_input.h"
+#include "framework/zip/entry_name.h"
 #include "framework/zip/large_entry.h"
 #include "framework/zip/replacement_file.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/replaced_file.h"
-
-#include <QTextCodec>
 
 #include <unzip.h>
 
@@ -21,24 +20,6 @@ constexpr quint64 most32 = 0xFFFFFFFF;
 bool isArchiveWithoutEntries(const QString& path) {
     QFile file(path);
     return FileUtility::openToRead(file) && file.read(20) == "PK\5\6" + QByteArray(16, '\0');
-}
-
-// Names without a mark are mostly UTF-8, too. The others come from old or simple programs, which
-// use the format's own code page 437. Decoded as UTF-8, two of them could become the same name.
-QString nameOfBytes(const QByteArray& bytes, bool isMarkedUtf8) {
-    static const QString upperHalf =
-        QStringLiteral(u"ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»"
-                       u"░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀"
-                       u"αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00A0");
-    QTextCodec::ConverterState state; // counts no invalid ones where a long name is cut
-    QTextCodec::codecForName("UTF-8")->toUnicode(bytes, bytes.size(), &state);
-    if (isMarkedUtf8 || state.invalidChars == 0)
-        return QString::fromUtf8(bytes);
-    QString decoded = QString::fromLatin1(bytes);
-    for (QChar& letter : decoded)
-        if (letter >= QChar(0x80))
-            letter = upperHalf[letter.unicode() - 0x80];
-    return decoded;
 }
 
 // With its offset from UTC fixed, so that no later use has to look at the time zone again.
@@ -82,7 +63,7 @@ void UnZipFile::close() {
     if (m_handle)
         unzClose(std::exchange(m_handle, nullptr));
     m_file.close();
-    m_isEmpty = m_isDamaged = false;
+    m_isEmpty = m_isDamaged = m_hasGuessed = false;
     m_positions.clear();
     m_claims.clear();
 }
@@ -157,9 +138,9 @@ ZipEntry UnZipFile::currentEntry() const {
     if (!m_handle)
         return {};
     unz_file_info64 info;
-    char name[1024 + 1] = {};
-    const int result =
-        unzGetCurrentFileInfo64(m_handle, &info, name, sizeof name - 1, nullptr, 0, nullptr, 0);
+    char name[1024 + 1] = {}, extraField[4096];
+    const int result = unzGetCurrentFileInfo64(m_handle, &info, name, sizeof name - 1, extraField,
+                                               sizeof extraField, nullptr, 0);
     if (result != UNZ_OK) {
         qCCritical(m_log) << "UnZipFile:"
                           << "unzGetCurrentFileInfo" << result;
@@ -171,7 +152,14 @@ ZipEntry UnZipFile::currentEntry() const {
     }
     if (std::exchange(m_lastStamp, info.dosDate) != info.dosDate)
         m_lastTime = timeOfZipStamp(info.tmu_date);
-    return {nameOfBytes(name, info.flag & 0x800).replace('\\', '/'), // some programs write it
+    const int extraSize = int(std::min(info.size_file_extra, uLong(sizeof extraField)));
+    const EntryName read =
+        readEntryName(name, QByteArray::fromRawData(extraField, extraSize), info.flag & 0x800);
+    if (!read.guess.isEmpty() && !std::exchange(m_hasGuessed, true))
+        qCWarning(m_log) << "UnZipFile: The archive does not tell the code page of its names. They "
+                            "are read in that of the system's language or the format:"
+                         << read.guess << read.text;
+    return {read.text,
             qint64(info.uncompressed_size),
             qint64(info.compressed_size),
             m_lastTime,

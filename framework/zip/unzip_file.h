@@ -12,7 +12,7 @@
 #include <optional>
 
 struct ZipEntry {
-    QString name; // cut at 1024 bytes, with '/' also for '\\'; a folder's ends in '/'
+    QString name; // cut at 1024 bytes; a folder's ends in '/'
     qint64 size = 0;
     qint64 compressedSize = 0;
     QDateTime lastModified; // local time; invalid when the stored one is no date
@@ -97,6 +97,7 @@ private:
     mutable qint64 m_archiveStart = 0;
     bool m_isEmpty = false; // an archive without entries, which minizip takes for none
     bool m_isDamaged = false;
+    mutable bool m_hasGuessed = false;    // in which code page a name is, and said so
     QHash<QString, Position> m_positions; // filled by the first look-up
     struct Claim {
         quint64 end;

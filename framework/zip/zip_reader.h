@@ -18,7 +18,9 @@ class ZipReader : public VelmoraObject {
     Q_PROPERTY(bool caseSensitive MEMBER m_caseSensitive NOTIFY caseSensitiveChanged)
     // Whether the archive has been opened by a use, and not closed since.
     Q_PROPERTY(bool isOpen READ isOpen NOTIFY pathChanged)
-    // All files with their folders; empty where the archive cannot be read.
+    // All files with their folders; empty where the archive cannot be read. Some programs, such as
+    // the Explorer of Windows, don't write how they encode names. Those are taken to be in the
+    // language of this system, and the log says so.
     Q_PROPERTY(QVariant fileNames READ fileNames NOTIFY fileNamesChanged)
     Q_PROPERTY(QVariant folderNames READ folderNames NOTIFY folderNamesChanged)
 
