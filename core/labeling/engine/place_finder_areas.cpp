@@ -57,7 +57,8 @@ bool Place_finder::find_place_in_area_(const Label_2D& label, Label_position pos
 bool Place_finder::find_place_near_(const Label_2D& label, Label_position position,
                                     const Points& area, const std::vector<Vertices>& holes,
                                     Point_2D middle, Trial& trial) const {
-    constexpr double step = 0.125; // of the text's width
+    // In widths of the text. One that spans borders often has only a small gap among others.
+    const double step = trial.spans_borders ? 0.05 : 0.125;
     const Point_2D former = label.former_place.value_or(middle);
     const bool was_near =
         view_.extent.contains(in_central_world(former, view_.wrap_width)) &&
