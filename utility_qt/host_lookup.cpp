@@ -21,9 +21,18 @@ namespace {
 // Other name servers may know better than those that were asked in another network.
 using Question = std::pair<QString, unsigned>;
 
+struct Lookup {
+    std::shared_ptr<std::atomic<HostLookup::Outcome>> outcome =
+        std::make_shared<std::atomic<HostLookup::Outcome>>(HostLookup::Outcome::Open);
+    std::vector<HostLookup*> waiting;
+};
+
 struct Lookups {
+    // Those that a silent name server holds up are not to hold up the ones in the next network.
+    Lookups() { pool.setMaxThreadCount(64); }
+
     std::mutex mutex;
-    std::map<Question, std::vector<HostLookup*>> waiting; // for those that are under way
+    std::map<Question, Lookup> underWay;
     QThreadPool pool;
 };
 
@@ -35,6 +44,18 @@ Lookups& lookups() {
 
 bool isAddress(const QString& host) {
     return host.isEmpty() || !QHostAddress(host).isNull();
+}
+
+// Qt's own lookup would touch its cache though that is gone by the end of the process, when a name
+// server may still be silent. So it only follows one that has been answered.
+HostLookup::Outcome lookUp(const QString& host) {
+    addrinfo* found = nullptr;
+    if (::getaddrinfo(QUrl::toAce(host).constData(), nullptr, nullptr, &found) != 0)
+        return HostLookup::Outcome::Unknown;
+    ::freeaddrinfo(found);
+    if (!QCoreApplication::closingDown())
+        QHostInfo::fromName(host); // asks in any case, and Qt remembers what comes
+    return HostLookup::Outcome::Found;
 }
 
 } // namespace
@@ -50,18 +71,6 @@ HostLookup::~HostLookup() {
     stop();
 }
 
-// Qt's own lookup would touch its cache though that is gone by the end of the process, when a name
-// server may still be silent. So it only follows one that has been answered.
-bool HostLookup::lookUp(const QString& host) {
-    addrinfo* found = nullptr;
-    if (::getaddrinfo(QUrl::toAce(host).constData(), nullptr, nullptr, &found) != 0)
-        return false;
-    ::freeaddrinfo(found);
-    if (!QCoreApplication::closingDown())
-        QHostInfo::fromName(host); // asks in any case, and Qt remembers what comes
-    return true;
-}
-
 void HostLookup::await(const QString& host) {
     stop();
     if (isAddress(host))
@@ -71,23 +80,26 @@ void HostLookup::await(const QString& host) {
     ask(host, this);
 }
 
-void HostLookup::ask(const QString& host, HostLookup* waiting) {
+std::shared_ptr<const std::atomic<HostLookup::Outcome>> HostLookup::ask(const QString& host,
+                                                                        HostLookup* waiting) {
     if (isAddress(host))
-        return;
+        return std::make_shared<std::atomic<Outcome>>(Outcome::Found);
     const Question question(host, NetworkWatch::instance().generation());
     const std::lock_guard lock(lookups().mutex);
-    const auto [entry, isNew] = lookups().waiting.try_emplace(question);
+    const auto [entry, isNew] = lookups().underWay.try_emplace(question);
     if (waiting)
-        entry->second.push_back(waiting);
+        entry->second.waiting.push_back(waiting);
     if (!isNew)
-        return;
+        return entry->second.outcome;
     lookups().pool.start([question] {
-        lookUp(question.first);
+        const Outcome outcome = lookUp(question.first);
         const std::lock_guard lock(lookups().mutex);
-        const auto answered = lookups().waiting.extract(question);
-        for (HostLookup* const waiting : answered.mapped())
+        const auto answered = lookups().underWay.extract(question);
+        *answered.mapped().outcome = outcome;
+        for (HostLookup* const waiting : answered.mapped().waiting)
             QMetaObject::invokeMethod(waiting, &HostLookup::finish, Qt::QueuedConnection);
     });
+    return entry->second.outcome;
 }
 
 void HostLookup::stop() {
@@ -95,8 +107,8 @@ void HostLookup::stop() {
         return;
     m_patience.stop();
     const std::lock_guard lock(lookups().mutex);
-    for (auto& [question, waiting] : lookups().waiting)
-        std::erase(waiting, this);
+    for (auto& [question, lookup] : lookups().underWay)
+        std::erase(lookup.waiting, this);
 }
 
 void HostLookup::finish() {

@@ -4,6 +4,9 @@
 #include <QString>
 #include <QTimer>
 
+#include <atomic>
+#include <memory>
+
 // Has a name looked up anew. Qt takes the addresses of a name for right for a minute, though it may
 // lead elsewhere as soon as the machine is in another network, or a service has moved.
 class HostLookup : public QObject {
@@ -13,11 +16,11 @@ public:
     explicit HostLookup(QObject* parent = nullptr);
     ~HostLookup() override;
 
-    // Takes as long as the name servers do, so it is for a thread that may wait. Returns whether
-    // the name is known.
-    static bool lookUp(const QString& host);
-    // For whoever needn't hear of it.
-    static void begin(const QString& host) { ask(host, nullptr); }
+    enum class Outcome { Open, Unknown, Found };
+    // Becomes known as soon as the name servers have answered, however long they take.
+    static std::shared_ptr<const std::atomic<Outcome>> begin(const QString& host) {
+        return ask(host, nullptr);
+    }
 
     // Ends in `done`: at once for what is an address itself, and after a second if the name servers
     // say nothing.
@@ -29,7 +32,8 @@ signals:
     void done();
 
 private:
-    static void ask(const QString& host, HostLookup* waiting);
+    static std::shared_ptr<const std::atomic<Outcome>> ask(const QString& host,
+                                                           HostLookup* waiting);
     void finish();
 
     QTimer m_patience;

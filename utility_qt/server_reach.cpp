@@ -6,7 +6,6 @@
 
 #include <QCoreApplication>
 #include <QNetworkReply>
-#include <QThreadPool>
 #include <QTimer>
 #include <QUrl>
 
@@ -24,8 +23,6 @@ namespace {
 constexpr qint64 leastSilence = 5 * 1000;
 constexpr qint64 longestWait = 2 * 60 * 1000;
 
-enum class Lookup { Running, Failed, Found };
-
 struct Server {
     QString host;
     bool isLost = false;
@@ -35,7 +32,7 @@ struct Server {
     QElapsedTimer sinceAwaited;
     QElapsedTimer sinceBack;
     QElapsedTimer sinceLookedUp;
-    std::shared_ptr<std::atomic<Lookup>> lookup;
+    std::shared_ptr<const std::atomic<HostLookup::Outcome>> lookup;
 };
 
 std::mutex serversMutex;
@@ -59,16 +56,6 @@ void tell(const QStringList& back) {
         emit Returns::instance().returned(server);
 }
 
-// Qt's own lookups would hold up the end of the process for as long as a silent name server takes.
-// This pool is never deleted.
-std::shared_ptr<std::atomic<Lookup>> lookUp(const QString& host) {
-    static auto* const pool = new QThreadPool;
-    const auto lookup = std::make_shared<std::atomic<Lookup>>(Lookup::Running);
-    pool->start(
-        [lookup, host] { *lookup = HostLookup::lookUp(host) ? Lookup::Found : Lookup::Failed; });
-    return lookup;
-}
-
 // A long outage is felt more rarely than a short one. Returns whether to go on.
 bool lookUpNames(QStringList& back) {
     const std::lock_guard lock(serversMutex);
@@ -78,12 +65,12 @@ bool lookUpNames(QStringList& back) {
             server.sinceAwaited.hasExpired(longestWait))
             continue;
         isWaiting = true;
-        if (server.lookup && *server.lookup == Lookup::Found) {
+        if (server.lookup && *server.lookup == HostLookup::Outcome::Found) {
             server.lookup.reset();
             back = namesThatAreBack();
             return false;
         }
-        if (server.lookup && *server.lookup == Lookup::Failed) {
+        if (server.lookup && *server.lookup == HostLookup::Outcome::Unknown) {
             server.lookup.reset();
             server.sinceLookedUp.start();
         }
@@ -91,7 +78,7 @@ bool lookUpNames(QStringList& back) {
         if (!server.lookup && (!server.sinceLookedUp.isValid() ||
                                server.sinceLookedUp.hasExpired(std::min<qint64>(
                                    server.sinceFirstLoss.elapsed() / share, 30 * 1000))))
-            server.lookup = lookUp(server.host);
+            server.lookup = HostLookup::begin(server.host);
     }
     return isWaiting;
 }
