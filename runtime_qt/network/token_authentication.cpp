@@ -203,7 +203,7 @@ Job<> Connect_message_sm::get_token_() {
     }
 }
 
-// For an account, or for the portal's token. False if the portal has withdrawn that.
+// For an account, or for the portal's token. False if nobody takes that any more, or here.
 Job<bool> Connect_message_sm::sign_in_at_token_service_() {
     const Credential_values shown = own_();
     co_await confirm_token_service_();
@@ -222,11 +222,20 @@ Job<bool> Connect_message_sm::sign_in_at_token_service_() {
         code = co_await send_(request);
     else // there is nothing to sign in with
         reply_bytes_ = refusal_;
+    // A server can lie beside a portal that it doesn't belong to. Then it wants the account itself.
+    const bool is_token_withdrawn = code == Reply_code::invalid_token && portal_sign_in_;
+    if (portal_token_ && code != Reply_code::ok && !message_.lost && !is_token_withdrawn &&
+        is_at_portal_(message_.url) && shown.has_account() && !shown.is_oauth()) {
+        owning_system_.clear();
+        portal_token_.reset();
+        portal_sign_in_.reset();
+        co_return false;
+    }
     if (code == Reply_code::authentication_required || code == Reply_code::credentials_rejected) {
         co_await invalid_credentials();
         throw Begin_anew();
     }
-    if (code == Reply_code::invalid_token && portal_sign_in_) {
+    if (is_token_withdrawn) {
         forget_portal_token_();
         co_await renew_portal_sign_in_();
         co_return false;

@@ -830,6 +830,19 @@ private slots:
         QVERIFY(!sawSecret(impostor.http));
     }
 
+    void aServerBesideAPortalGetsTheAccountOnceThePortalsTokenIsRefused() {
+        SecuredServer server;
+        const QByteArray tokenService = server.http.url("/site/tokens/generateToken").toEncoded();
+        server.http.answer("/site/rest/info", jsonReply("{\"authInfo\":{\"tokenServicesUrl\":\"" +
+                                                        tokenService + "\"}}"));
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        const QUrl portal = server.http.url("/portal");
+        ann->getImpl()->set_owning_system_URL(portal.toString()); // as a sign-in there does
+        server.expireToken();
+        QVERIFY(isRoads(ask(server.service(), ann.get())));
+        QVERIFY(server.http.requestCount("POST *?serverUrl=*") > 0);
+    }
+
     void theUsersOwnTokensStayAtThePortal() {
         SecuredServer portal(ScriptedServer::Scheme::Https);
         const char* const user = R"({"username":"ann"})";
