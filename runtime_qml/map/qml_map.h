@@ -75,7 +75,8 @@ public:
 
     // Starts over without layers, and with all settings at their defaults.
     Q_INVOKABLE void reset();
-    // Reads tables and draws anew, and asks at once for what was missing for want of the network.
+    // Reads tables and draws anew, and asks at once for what was missing for want of the network,
+    // and for the pictures of symbols that a server didn't have.
     Q_INVOKABLE void refresh() { m_map->refresh(); }
 
     // Always "Map".

@@ -12,6 +12,7 @@
 #include "runtime_qt/map/input/map_input.h"
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/resource_downloader.h"
+#include "runtime_qt/map/symbol_pictures.h"
 #include "runtime_qt/map/view/map_view.h"
 
 namespace VorlRuntimeQt {
@@ -92,6 +93,7 @@ void Map_impl::retry_now() {
     }
     if (downloader_)
         downloader_->retry_now();
+    Symbol_pictures::retry_now(); // a legend shows them beside the map
 }
 
 void Map_impl::pulse() {

@@ -73,6 +73,11 @@ void Resource_downloader::download(const QString& url) {
     emit request(message);
 }
 
+void Resource_downloader::retry_now() {
+    retry_.askNow();
+    resources_->ask_again();
+}
+
 void Resource_downloader::deliver_(const Connect_message& reply) {
     std::unique_lock lock(mutex_);
     const QString url = names_.take(reply.id);

@@ -28,7 +28,8 @@ public:
     ~Resource_downloader() override;
 
     void download(const QString& url);
-    void retry_now() { retry_.askNow(); }
+    // Asks at once for all that is still missing, also for what its server didn't have.
+    void retry_now();
 
 signals:
     void request(const VorlRuntimeQt::Connect_message& message);

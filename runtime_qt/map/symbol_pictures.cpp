@@ -23,11 +23,15 @@ Symbol_pictures::~Symbol_pictures() {
 }
 
 std::shared_ptr<Symbol_pictures> Symbol_pictures::shared() {
-    static std::weak_ptr<Symbol_pictures> current;
-    auto pictures = current.lock();
+    auto pictures = current_.lock();
     if (!pictures)
-        current = pictures = std::make_shared<Symbol_pictures>();
+        current_ = pictures = std::make_shared<Symbol_pictures>();
     return pictures;
+}
+
+void Symbol_pictures::retry_now() {
+    if (const auto pictures = current_.lock())
+        pictures->downloader_->retry_now();
 }
 
 bool Symbol_pictures::is_missing(const Symbol& symbol) {

@@ -40,6 +40,8 @@ public:
 
     // One serves all who hold it at a time.
     static std::shared_ptr<Symbol_pictures> shared();
+    // Asks at once for what is missing of the pictures that are shared.
+    static void retry_now();
 
     // Whether there is a picture to fetch for the symbol.
     static bool is_missing(const Symbol& symbol);
@@ -49,6 +51,8 @@ public:
     std::shared_ptr<Awaited_picture> fetch(Symbol& symbol);
 
 private:
+    static inline std::weak_ptr<Symbol_pictures> current_;
+
     const std::shared_ptr<Vorl_runtimecore::Map_renderer::Resource_request_manager> resources_;
     const std::unique_ptr<Resource_downloader> downloader_;
 };

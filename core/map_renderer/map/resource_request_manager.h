@@ -58,9 +58,9 @@ public:
     // Only the first callback counts.
     void initialize(std::shared_ptr<Resource_request_callback> callback);
 
-    // The resource, valid as long as the manager; or a null one, and then `handler` is told once of
-    // the host's answer. In the place of a delayed one there is an empty one until then. Throws
-    // Internal_error_exception before `initialize`.
+    // The resource, valid as long as the manager; or a null one, and then `handler` is told of the
+    // host's answer, and again if there is a resource only later. In the place of a delayed one
+    // there is an empty one until then. Throws Internal_error_exception before `initialize`.
     const Resource& get_or_request_resource(const std::string& name, Handler_ptr handler);
 
     // The first resource of a name stays. After a null one, as after none, the host is asked again.
@@ -70,6 +70,9 @@ public:
     // the resource any more. Whoever waits is told that it is unavailable, and told again later.
     [[nodiscard]] bool on_resource_delayed(const std::string& name);
 
+    // Asks the host once more for all that it had no resource for, and that is still wanted.
+    void ask_again();
+
     // Whether somebody has not been told yet of a file on this device, which takes but a moment.
     bool is_reading_files() const;
 
@@ -77,17 +80,27 @@ private:
     using Handlers = std::map<std::string, Handler_ptr>;
 
     struct Request {
-        Handlers handlers;
-        bool is_delayed = false;
+        enum class State { asked, delayed, refused };
+
+        // Also forgets the handlers that are not.
+        bool is_wanted();
+
+        State state = State::refused;
+        Handlers waiting; // for any answer
+        Handlers missing; // the resource, as they have been told
     };
 
-    // `tell` gets each handler that waits for the resource.
+    // With the mutex held.
+    void ask_host_(const std::string& name, Request& request);
+    void forget_unwanted_();
+    // `tell` gets each handler that is to hear of the answer.
     template <class Tell>
-    void answer_(const std::string& name, Tell tell);
+    void answer_(const std::string& name, bool has_resource, Tell tell);
 
     mutable std::mutex mutex_;
     std::shared_ptr<Resource_request_callback> callback_;
-    std::unordered_map<std::string, Request> pending_;
+    std::unordered_map<std::string, Request> requests_; // without a resource so far
+    std::size_t most_requests_ = 0;                     // before it is looked who is still wanted
     int files_being_told_of_ = 0;
     std::unordered_map<std::string, Resource> cache_;
 };

@@ -20,7 +20,9 @@ struct Logging_resource_handler : Resource_request_manager::Resource_received_ha
         log += '+' + name;
     }
     void on_resource_unavailable(const std::string& name) override { log += '-' + name; }
+    bool is_wanted() const override { return wanted; }
     std::string own_key = "key";
+    bool wanted = true;
     std::string log;
 };
 
@@ -49,7 +51,7 @@ TEST(Resource_request_manager, asks_the_host_until_it_has_a_resource_and_tells_a
     EXPECT_EQ(host->count, 3);
     EXPECT_EQ(first->log, "-a+a+a");
     EXPECT_EQ(like_first->log, "");
-    EXPECT_EQ(second->log, "-a");
+    EXPECT_EQ(second->log, "-a+a");
 }
 
 TEST(Resource_request_manager, tells_of_a_delay_once_and_again_when_the_resource_has_come) {
@@ -68,6 +70,29 @@ TEST(Resource_request_manager, tells_of_a_delay_once_and_again_when_the_resource
     EXPECT_EQ(early->log, "-a+a");
     EXPECT_EQ(late->log, "+a");
     Common::pplx_extensions::release();
+}
+
+TEST(Resource_request_manager, asks_again_for_what_is_still_wanted) {
+    const auto manager = Resource_request_manager::create();
+    const auto host = std::make_shared<Counting_resource_host>();
+    manager->initialize(host);
+    Common::pplx_extensions::initialize();
+    const auto patient = std::make_shared<Logging_resource_handler>();
+    const auto former = std::make_shared<Logging_resource_handler>();
+    manager->get_or_request_resource("a", patient);
+    manager->get_or_request_resource("b", former);
+    manager->ask_again(); // under way already
+    manager->on_resource_unavailable("a");
+    manager->on_resource_unavailable("b");
+    former->wanted = false;
+    manager->ask_again();
+    manager->on_resource_unavailable("a"); // which is no news
+    manager->ask_again();
+    manager->on_resource_available("a", {{1}});
+    manager->ask_again();
+    Common::pplx_extensions::release();
+    EXPECT_EQ(host->count, 4);
+    EXPECT_EQ(patient->log, "-a+a");
 }
 
 } // namespace
