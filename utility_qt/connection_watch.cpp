@@ -213,6 +213,15 @@ void ConnectionWatch::findConnection() {
                                 std::inserter(m_found, m_found.end()));
     for (const Connection& connection : m_found)
         askOften(connection.descriptor);
+    m_hasStood |= !m_found.empty();
+}
+
+bool ConnectionWatch::hasStood() {
+    if (!m_hasStood)
+        findConnection();
+    bool isAnySeen = false;
+    forEachDescriptor([&](int) { isAnySeen = true; });
+    return m_hasStood || !isAnySeen;
 }
 
 void ConnectionWatch::look() {

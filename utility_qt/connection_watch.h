@@ -43,6 +43,8 @@ public:
     // To be called when the request begins to leave: its connection stands, and later ones are
     // others'.
     void findConnection();
+    // Whether the request has ever had a connection, also where that cannot be seen.
+    bool hasStood();
 
 signals:
     void died();
@@ -63,6 +65,7 @@ private:
     const int m_port;
     const std::set<Connection> m_earlier;
     std::set<Connection> m_found; // others' may be among them that were opened at the same time
-    int m_unconfirmed = 0;        // bytes
+    bool m_hasStood = false;
+    int m_unconfirmed = 0; // bytes
     QTimer m_pulse;
 };

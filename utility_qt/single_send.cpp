@@ -24,8 +24,7 @@ constexpr char singleUseBodyName[] = "singleUseBody";
 class SingleUseBody : public QIODevice {
 public:
     explicit SingleUseBody(std::unique_ptr<QIODevice> source)
-        : m_source(source.release()), m_size(m_source ? m_source->size() : 1),
-          m_spent(m_size == 0) {
+        : m_source(source.release()), m_size(m_source ? m_source->size() : 1) {
         if (m_source)
             m_source->setParent(this);
         setObjectName(singleUseBodyName);
@@ -37,9 +36,9 @@ public:
     bool reset() override {
         if (m_rewindsAllowed > 0)
             --m_rewindsAllowed;
-        else if (m_spent)
+        else if (m_spent || m_size == 0)
             return false;
-        m_spent = m_size == 0;
+        m_spent = false;
         return QIODevice::reset();
     }
 
@@ -54,6 +53,10 @@ public:
     // The watch is asked for as soon as the connection stands.
     void setWatch(ConnectionWatch* watch) { m_watch = watch; }
 
+    // Nobody reads an empty body, and so this tells that its request has left.
+    void setEmptySent() { m_hasBegun = m_spent = m_size == 0; }
+
+    bool hasBegun() const { return m_hasBegun; }
     bool isSpent() const { return m_spent; }
     bool isUnreadable() const { return m_unreadable; }
 
@@ -70,6 +73,7 @@ protected:
             QMetaObject::invokeMethod(parent(), "abort", Qt::QueuedConnection);
             return -1;
         }
+        m_hasBegun = true;
         m_spent = m_spent || pos() + count == m_size;
         return count;
     }
@@ -78,7 +82,8 @@ protected:
 private:
     QIODevice* const m_source;
     const qint64 m_size;
-    bool m_spent;
+    bool m_hasBegun = false; // to leave
+    bool m_spent = false;
     bool m_unreadable = false;
     int m_rewindsAllowed = 0;
     ConnectionWatch* m_watch = nullptr;
@@ -145,6 +150,24 @@ void answerChallenges(QNetworkAccessManager& own, QNetworkAccessManager& manager
                          if (!answerWith(*challenge, user, password))
                              emit manager.proxyAuthenticationRequired(asking, challenge);
                      });
+}
+
+// Has an empty body know whether its request has left. What Qt says of the connection would do, but
+// for one that is given up in the end.
+void followEmptyBody(const QNetworkReply& reply, SingleUseBody& body, ConnectionWatch& watch) {
+    if (body.size() > 0)
+        return;
+    if (reply.url().scheme() == QLatin1String("https")) {
+        QObject::connect(&reply, &QNetworkReply::encrypted, &body,
+                         [&body] { body.setEmptySent(); });
+        return;
+    }
+    QObject::connect(&reply, &QNetworkReply::finished, &body, [&] {
+        const bool isGivenUp = reply.error() == QNetworkReply::OperationCanceledError ||
+                               reply.error() == QNetworkReply::TimeoutError;
+        if (!isGivenUp || watch.hasStood())
+            body.setEmptySent();
+    });
 }
 
 // Ends the request when its answer will not come: after `limit` without a sign of life and the time
@@ -225,6 +248,7 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
                            : verb == "PUT" ? own->put(sent, body)
                                            : own->sendCustomRequest(sent, verb, body);
     body->setParent(reply);
+    followEmptyBody(*reply, *body, *watch);
     QObject::connect(watch, &ConnectionWatch::died, reply, &QNetworkReply::abort);
     const int limit =
         request.transferTimeout() > 0 ? request.transferTimeout() : manager.transferTimeout();
@@ -262,6 +286,13 @@ bool isOutcomeUnknown(const QNetworkReply& reply) {
     default:
         return false;
     }
+}
+
+bool isUnsent(const QNetworkReply& reply) {
+    const SingleUseBody* body = singleUseBodyOf(reply);
+    return body && !body->hasBegun() && !body->isUnreadable() &&
+           (reply.error() == QNetworkReply::OperationCanceledError ||
+            reply.error() == QNetworkReply::TimeoutError);
 }
 
 bool isOutcomeUnknown(int status) {

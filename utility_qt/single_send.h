@@ -17,6 +17,8 @@ inline constexpr char outcomeUnknownText[] =
     "The answer was lost, so the outcome of the request is unknown.";
 // The same behind a sentence that says what came in place of the answer, if anything did.
 QString withUnknownOutcome(const QString& reason);
+inline constexpr char unsentText[] =
+    "No connection to the server could be made, so the request was not sent.";
 inline constexpr char bodyUnreadableText[] = "The body of the request could not be read.";
 
 // Sends an HTTP request so that it takes effect at most once: it is repeated only to answer a
@@ -36,6 +38,8 @@ QNetworkReply* sendOnce(QNetworkAccessManager& manager, const QNetworkRequest& r
 // For a finished reply, and false unless `sendOnce` made it: whether the whole request may have
 // left and no whole answer has come.
 bool isOutcomeUnknown(const QNetworkReply& reply);
+// The same: whether no answer came in time because nothing of the request has left.
+bool isUnsent(const QNetworkReply& reply);
 // Whether a change may have been made though it was answered with this HTTP status. A server breaks
 // down, or a gateway gives up, after the service has taken the request. Who asks for fewer requests
 // (429), or to sign in to the network first (511), has not passed it on.

@@ -651,7 +651,9 @@ NetworkRequest::Failure NetworkRequest::troubleWith(const QNetworkReply& reply) 
 NetworkRequest::Failure NetworkRequest::outcomeOf(const QNetworkReply& reply) {
     Failure outcome = m_transfer.failure.value_or(Failure{reply.error(), harmlessErrorOf(reply)});
     if (!m_transfer.failure && outcome.code == QNetworkReply::OperationCanceledError)
-        outcome = {QNetworkReply::TimeoutError, "The server did not answer in time."};
+        outcome = {QNetworkReply::TimeoutError, NetworkUtility::isUnsent(reply)
+                                                    ? NetworkUtility::unsentText
+                                                    : "The server did not answer in time."};
     if (!m_transfer.failure && NetworkUtility::isRedirectKeepingBody(reply))
         outcome = {};
     if (!m_transfer.failure && outcome.code != 0)

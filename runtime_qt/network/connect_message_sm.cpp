@@ -219,6 +219,8 @@ Http_request Connect_message_sm::service_request_() const {
     }
     request.method = Http_request::Method::post;
     request.may_be_repeated = message_.may_be_repeated;
+    request.asks_only = message_.asks_only;
+    request.is_light = message_.is_light;
     if (message_.file_name.isEmpty())
         request.body = message_.body;
     else

@@ -94,6 +94,7 @@ struct Connect_message {
     bool may_be_missing = false;          // likewise
     bool waits_if_put_off = false;        // as whatever changes something does; see Service_request
     bool ends_with_sign_in = false;       // unless it changes something; see Service_request
+    bool asks_only = false;               // see Http_request
     std::chrono::milliseconds timeout{0}; // counts if it is longer than the usual one
 
     // These two tell more of `failed`: no answer came from the service, and the request may have
@@ -107,7 +108,9 @@ struct Connect_message {
     bool certificate_refused = false; // likewise
     bool asks_for_account = false;    // of the application, and would each time
 
-    bool is_changing() const { return changes || request_type == Request_type::post; }
+    bool is_changing() const {
+        return changes || (request_type == Request_type::post && !asks_only);
+    }
 };
 
 struct S_tile_key {

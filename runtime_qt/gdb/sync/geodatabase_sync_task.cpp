@@ -150,7 +150,7 @@ Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::register_(Service_request se
     parameters.set_data_format("json");
     Service_request submission = service.below("/createReplica");
     submission.add(parameters.generateRequestParams()).post_with_query();
-    const QVariantMap reply = co_await request_json(submission);
+    const QVariantMap reply = co_await start_job(submission);
 
     Status status;
     status.setResponseType(Status::responseTypeFromString(reply["responseType"].toString()));

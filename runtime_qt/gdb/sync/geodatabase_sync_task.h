@@ -106,6 +106,7 @@ private:
         Clock::time_point askedForEdits; // when the service last was, for those of others
         Status othersState;              // with the latest edits of others that were fetched
         bool exchangesEdits = false;     // in both directions
+        bool isPatient = false;          // with a silent service
         int renewedUploads = 0;
     };
     using Run_ptr = std::shared_ptr<Run>;

@@ -214,6 +214,7 @@ auto GeodatabaseSyncTask::syncThroughSilence_(Run_ptr run, Connect_message servi
         if (!has_met_silence(failure))
             throw;
     }
+    run->isPatient = true;
     co_return co_await sync_(run, service, parameters, replica);
 }
 
@@ -371,6 +372,8 @@ auto GeodatabaseSyncTask::exchangeEdits_(Run_ptr run, Connect_message address, R
                 submission.add("editsUploadId", record.upload_id())
                     .post_with_query()
                     .may_be_repeated();
+                if (!run->isPatient)
+                    submission.light();
                 record.set_asked();
                 hasNamedUpload = true;
             }

@@ -9,19 +9,6 @@ bool is_out_of_reach(const Job_failure& failure, const QString& job_url, const Q
            !SecretUtility::mayReceiveSecretOf(QUrl(job_url), QUrl(service));
 }
 
-Job<QVariantMap> start_job(Service_request submission) {
-    submission.may_be_repeated();
-    try {
-        const QVariantMap reply = co_await request_json(submission);
-        co_return reply;
-    } catch (const Job_failure& failure) {
-        if (!has_met_silence(failure))
-            throw;
-    }
-    const QVariantMap reply = co_await request_json(submission);
-    co_return reply;
-}
-
 Job<> download_result(Service_request service, QString url, QString path) {
     bool is_refused = false;
     try {

@@ -25,6 +25,10 @@ inline bool may_pass(const Job_failure& failure) {
            failure.cause() == Job_failure::Cause::outcome_unknown || is_sign_in_refused(failure);
 }
 
+// Whether the job lies on another server than its service, and wants a sign-in. The user's stays
+// with the service, so it will never be of use.
+bool is_out_of_reach(const Job_failure& failure, const QString& job_url, const QString& service);
+
 // Whether something that changes the server's state was sent, and then nothing came.
 inline bool has_met_silence(const Job_failure& failure) {
     const int code = failure.error().code();
@@ -32,13 +36,11 @@ inline bool has_met_silence(const Job_failure& failure) {
            (code == QNetworkReply::OperationCanceledError || code == QNetworkReply::TimeoutError);
 }
 
-// Whether the job lies on another server than its service, and wants a sign-in. The user's stays
-// with the service, so it will never be of use.
-bool is_out_of_reach(const Job_failure& failure, const QString& job_url, const QString& service);
-
-// The answer to a request that starts a job which changes nothing on the server. If the answer is
-// lost, the job is started once more: nobody uses what the first one makes.
-Job<QVariantMap> start_job(Service_request submission);
+// The answer to a request that starts a job which changes nothing on the server. While no answer
+// comes, the job is started anew: nobody uses what the first one makes.
+inline Job<QVariantMap> start_job(Service_request submission) {
+    return request_json(submission.asks_only());
+}
 
 // `download_file` from an address that the job's service has named. The token may have ended while
 // the job ran, and is renewed then.

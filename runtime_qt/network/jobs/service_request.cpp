@@ -301,6 +301,11 @@ Service_request& Service_request::may_be_repeated() {
     return *this;
 }
 
+Service_request& Service_request::asks_only() {
+    message_.asks_only = true;
+    return *this;
+}
+
 Service_request& Service_request::retries(int count, std::chrono::milliseconds pause) {
     retries_ = count;
     retry_pause_ = pause;

@@ -46,6 +46,9 @@ public:
     Service_request& changes();
     // The same, but whoever repeats it does no harm, and soon learns that the answer was lost.
     Service_request& may_be_repeated();
+    // It is a POST that leaves nothing behind which anybody would miss or find twice. So it is
+    // repeated like any question.
+    Service_request& asks_only();
     // The request is for what only the user is to see. When he signs out, it fails at once. What
     // is made from it does the same.
     Service_request& ends_with_sign_in();

@@ -3,6 +3,7 @@
 #include "utility_qt/network_retry.h"
 #include "utility_qt/network_watch.h"
 #include "utility_qt/server_pause.h"
+#include "utility_qt/single_send.h"
 
 #include <QDateTime>
 #include <QLocale>
@@ -177,6 +178,16 @@ private slots:
         QVERIFY(server.requestCount("/second") > 1);
         QCOMPARE(server.requestCount("/change"), 1);
 
+        server.answerInTurn("POST /copy", {{.stall = true}, {.body = "good"}});
+        Http_request harmless(server.url("/copy"), nullptr);
+        harmless.method = Http_request::Method::post;
+        harmless.asks_only = true;
+        std::optional<Http_result> copy;
+        const Http_transfer copying(client, harmless,
+                                    [&](const Http_result& result) { copy = result; });
+        QTRY_VERIFY(copy);
+        QCOMPARE(copy->body, "good");
+
         // An answer that takes a moment is waited for.
         server.answer("/third", {.body = "good", .delayMs = 500});
         std::optional<Http_result> third;
@@ -250,6 +261,31 @@ private slots:
             QCOMPARE(c.answer->complete, !dies);
             QCOMPARE(c.answer->outcome_unknown, dies);
             QCOMPARE(c.repeats, 0);
+        }
+    }
+
+    void aChangeThatHasFoundNoConnectionIsCalledUnsent() {
+        QTcpServer former;
+        QVERIFY(former.listen(QHostAddress::LocalHost));
+        const quint16 port = former.serverPort();
+        former.close();
+        const SilentPlace place(QHostAddress(QHostAddress::LocalHost), port);
+        QVERIFY(place.isSilent());
+        server.answer("*", {.stall = true});
+        server.answer("HEAD /", {.stall = true});
+        const QUrl nowhere(QString("http://127.0.0.1:%1/").arg(port));
+        for (const QUrl& url : {nowhere, server.url()}) {
+            for (const char* const body : {"", "x"}) {
+                Http_request request(url, nullptr);
+                request.method = Http_request::Method::post;
+                request.body = body;
+                std::optional<Http_result> answer;
+                const Http_transfer transfer(client, request,
+                                             [&](const Http_result& result) { answer = result; });
+                QTRY_VERIFY(answer);
+                QCOMPARE(answer->outcome_unknown, url != nowhere);
+                QCOMPARE(answer->error_text == NetworkUtility::unsentText, url == nowhere);
+            }
         }
     }
 

@@ -29,6 +29,11 @@ bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
 }
 
+QByteArray repeatable_body_of(const Http_request& request) {
+    return request.method == Http_request::Method::post_query ? form_of_query(request.url)
+                                                              : request.body;
+}
+
 void note_who_answered(const QNetworkReply& reply, const QUrl& asked, const Http_result& result) {
     if (is_redirect_status(result.status)) // the next answer tells
         return;
@@ -92,7 +97,8 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
         note_cut(result);
     } else if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
         result.error = QNetworkReply::TimeoutError;
-        result.error_text = QStringLiteral("The server did not answer in time.");
+        result.error_text = NetworkUtility::isUnsent(reply) ? NetworkUtility::unsentText
+                                                            : "The server did not answer in time.";
     } else if (result.error == QNetworkReply::ContentReSendError) {
         // Qt would have sent the request anew after the connection broke, and has no text for it.
         result.error_text = NetworkUtility::cutShortText;
@@ -149,20 +155,21 @@ QNetworkReply* Http_client::send(const Http_request& request) {
         return request.changes ? NetworkUtility::sendOnce(manager, sent, "GET", QByteArray())
                                : manager.get(sent);
     }
-    if (request.method == Http_request::Method::post) {
+    if (request.method == Http_request::Method::post && request.is_changing()) {
         return request.open_body
                    ? NetworkUtility::sendOnce(manager, sent, "POST", request.open_body())
                    : NetworkUtility::sendOnce(manager, sent, "POST", request.body,
                                               request.may_be_repeated);
     }
-    sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
-    const QByteArray form = form_of_query(request.url);
+    const QByteArray body = repeatable_body_of(request);
+    if (request.method == Http_request::Method::post_query)
+        sent.setUrl(request.url.adjusted(QUrl::RemoveQuery));
     if (request.changes)
-        return NetworkUtility::sendOnce(manager, sent, "POST", form);
-    const qint64 time_on_line = StalledAnswer::timeOnLine(form.size()).count();
+        return NetworkUtility::sendOnce(manager, sent, "POST", body);
+    const qint64 time_on_line = StalledAnswer::timeOnLine(body.size()).count();
     sent.setTransferTimeout(
         static_cast<int>(std::min<qint64>(sent.transferTimeout() + time_on_line, INT_MAX)));
-    return manager.post(sent, form);
+    return manager.post(sent, body);
 }
 
 void Http_client::admit_(Http_transfer& transfer) {
@@ -285,8 +292,7 @@ void Http_transfer::watch_() {
     if (was_changing_ || silent_ || (is_long_work && !watched.wasConnectionIdle))
         watched.repeats = 0;
     watched.wasLedElsewhere = first_.has_value();
-    if (request_.method == Http_request::Method::post_query)
-        watched.timeOnLine = StalledAnswer::timeOnLine(form_of_query(request_.url).size());
+    watched.timeOnLine = StalledAnswer::timeOnLine(repeatable_body_of(request_).size());
     stalled_.watch(*reply_, watched);
 }
 

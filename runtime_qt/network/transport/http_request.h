@@ -43,7 +43,7 @@ struct Http_request {
 
     bool is_at_home() const;
     // Such a request is sent at most once.
-    bool is_changing() const { return changes || method == Method::post; }
+    bool is_changing() const { return changes || (method == Method::post && !asks_only); }
 
     // What to send next after a redirect with this status; nothing when it must not be followed.
     std::optional<Http_request> redirected(int status, const QUrl& target) const;
@@ -71,6 +71,7 @@ struct Http_request {
     bool is_cheap = false;          // little work, so that a silent one is soon sent once more
     bool is_to_be_drawn = true;     // so that a picture without its end counts as cut off
     bool may_be_missing = false; // a file that the server may not have, and says so in a web page
+    bool asks_only = false;      // a `post` of `body` that is repeated like any question
     // How long the server may stay silent, if that is longer than the client's time-out.
     std::chrono::milliseconds timeout{0};
     // Several tiles arrive at once.
