@@ -37,6 +37,7 @@ struct Server {
 
 std::mutex serversMutex;
 std::map<QString, Server> servers;
+QElapsedTimer sinceOffline; // valid from the first loss on until any server answers
 
 // With `serversMutex` held.
 QStringList namesThatAreBack() {
@@ -144,9 +145,12 @@ void learnFrom(const QNetworkReply& reply, const QUrl& address, bool isFromStran
         if (!server.isLost)
             server.sinceFirstLoss.start();
         server.isLost = true;
+        if (!sinceOffline.isValid())
+            sinceOffline.start();
         server.isNameUnknown = reply.error() == QNetworkReply::HostNotFoundError;
         return;
     }
+    sinceOffline.invalidate();
     const bool isBack = server.isLost && (server.isNameUnknown || !server.sinceHeard.isValid() ||
                                           server.sinceHeard.hasExpired(leastSilence));
     QStringList back;
@@ -160,6 +164,12 @@ void learnFrom(const QNetworkReply& reply, const QUrl& address, bool isFromStran
     server.sinceHeard.start();
     lock.unlock();
     tell(back);
+}
+
+bool isOffline() {
+    constexpr qint64 leastOutage = 2 * 1000;
+    const std::lock_guard lock(serversMutex);
+    return sinceOffline.isValid() && sinceOffline.hasExpired(leastOutage);
 }
 
 void await(const QUrl& address) {

@@ -17,6 +17,8 @@ namespace ServerReach {
 // Whoever was asked at `address`, the reply has ended so. `isFromStranger` tells whether a web page
 // of somebody else has come in the place of an answer.
 void learnFrom(const QNetworkReply& reply, const QUrl& address, bool isFromStranger);
+// Whether nobody has reached any server for two seconds, though some have tried.
+bool isOffline();
 // Somebody misses something of that server. That counts for two minutes.
 void await(const QUrl& address);
 // Whether the server has come back since `moment`.

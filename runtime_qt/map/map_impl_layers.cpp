@@ -8,6 +8,7 @@
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map_impl.h"
 #include "runtime_qt/services/time/time_extent.h"
+#include "utility_qt/server_reach.h"
 
 namespace VorlRuntimeQt {
 
@@ -186,11 +187,12 @@ bool Map_impl::is_under_way_() const {
 
 // What nobody answers does not count, nor does asking again for what a view lacks that was drawn
 // already: it shows all that there is. But where one tile is missing, the others may be on their
-// way.
+// way, unless there is no network at all.
 bool Map_impl::is_drawn_() const {
-    const auto is_held_up = [this](const Layer* layer) {
+    const bool is_all_there = progress_ == 100 || ServerReach::isOffline();
+    const auto is_held_up = [is_all_there](const Layer* layer) {
         const Layer_impl& impl = *layer->getImpl();
-        return impl.is_service_silent() || (progress_ == 100 && impl.is_waiting_for_network());
+        return impl.is_service_silent() || (is_all_there && impl.is_waiting_for_network());
     };
     const auto is_fetching = [&](const Layer* layer) {
         return layer->getImpl()->is_fetching() && !is_held_up(layer);

@@ -134,6 +134,19 @@ private slots:
         QVERIFY(layer.isWaitingForNetwork());
     }
 
+    // Long before it is clear that nothing more will come.
+    void aMapWithoutANetworkIsSoonAsWholeAsItGets() {
+        ScriptedServer server;
+        server.answer("/15/*", {.status = 502});
+        server.answer("/15/16384/16384.png", {.stall = true});
+        OpenStreetMapLayer layer({server.url().toString()}, 15, 15, {});
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        QTRY_VERIFY(layer.isWaitingForNetwork());
+        QTRY_COMPARE(window.map->progress(), 100);
+        QVERIFY(layer.isWaitingForNetwork());
+    }
+
     void aFolderWithoutATileIsNoFailureOfTheNetwork() {
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("No tile could be had"));
         OpenStreetMapLayer layer({"file:///nowhere"}, 15, 15, {});
