@@ -372,6 +372,7 @@ private:
         QNetworkRequest request;        // asks for the body, and for its rest
         std::optional<Headers> headers; // of the first reply with the body
         int redirects = 0;
+        int restarts = 0; // since its body had stalled
         bool challengeAnswered = false;
         bool isBeginning = false;       // which is being told
         bool stopping = false;          // nothing more is read
@@ -391,7 +392,7 @@ private:
     QPointer<QNetworkAccessManager> m_ownManager;
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
-    StalledAnswer m_stalled;          // once the headers have come, only for lost connections
+    StalledAnswer m_stalled;
     QPointer<QNetworkReply> m_beside; // to the same request; the first answer counts
     Sent m_sent;
     Transfer m_transfer;

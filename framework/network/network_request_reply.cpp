@@ -24,6 +24,7 @@
 namespace {
 
 constexpr int mostRedirects = 20;
+constexpr int mostRestarts = 2; // of a body that stalls; then its server gets all the time
 
 // A packed byte can stand for a thousand others. So many packed ones are worked off at a time, or
 // the window would stand still meanwhile.
@@ -151,11 +152,14 @@ void NetworkRequest::watch(QNetworkReply* reply) {
                            reply->operation() == QNetworkAccessManager::HeadOperation;
     if (!mayRepeat || !FileUtility::isUrl(reply->url()))
         return;
+    // A stream may pause for as long as it likes. What has a length is no stream.
     const auto onHeaders = [this] {
-        m_stalled.watch(*m_reply, {.repeats = 0});
+        const bool isWhole = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong() > 0;
+        m_stalled.watch(*m_reply, {.repeats = isWhole && m_transfer.restarts < mostRestarts});
+        m_stalled.heardBody();
         dropBeside();
     };
-    connect(reply, &QNetworkReply::readyRead, &m_stalled, &StalledAnswer::heard);
+    connect(reply, &QNetworkReply::readyRead, &m_stalled, &StalledAnswer::heardBody);
     if (httpStatusOf(*reply) != 0)
         return onHeaders();
     // Without a query it is mostly a file that lies there, and no work for the server.
@@ -180,10 +184,17 @@ void NetworkRequest::onConnectionLost() {
 }
 
 // Where a redirect has led may be the right place all the same, and so the request there goes on
-// until another one is answered.
+// until another one is answered. An answer that has stopped in the middle is asked for anew, unless
+// its server sends parts: then the rest is, after a while.
 void NetworkRequest::askBeside() {
-    if (m_reply && !m_transfer.stopping && httpStatusOf(*m_reply) == 0)
-        sendBeside(std::nullopt, m_transfer.redirects > 0 ? mostRedirects : 0);
+    if (!m_reply || m_transfer.stopping)
+        return;
+    if (httpStatusOf(*m_reply) == 0)
+        return sendBeside(std::nullopt, m_transfer.redirects > 0 ? mostRedirects : 0);
+    if (canAskForRest())
+        return;
+    ++m_transfer.restarts;
+    onConnectionLost();
 }
 
 // From the start, if there is no target. The connections that the manager has kept may be as dead

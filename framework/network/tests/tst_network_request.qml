@@ -82,6 +82,11 @@ TestCase {
         fetch("GET", forgetful.url("/chart.bin"))
         compare([request.errorText, TestFiles.readText(request.responsePath)], ["", "chart"])
         compare([change.readyState, forgetful.requestCount("/edit")], [NetworkRequest.HEADERS_RECEIVED, 1])
+
+        forgetful.answer("/notes", [{ body: "all of them", stallAfter: 3 }, { body: "all of them" }])
+        request.responsePath = ""
+        fetch("GET", forgetful.url("/notes"))
+        compare([request.errorText, request.responseText], ["", "all of them"])
         server.setClientTimeout(0)
     }
 
