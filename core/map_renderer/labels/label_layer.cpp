@@ -11,6 +11,7 @@
 #include "core/map_renderer/map/layer_manager.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/symbols/label_text_symbol.h"
+#include "core/map_renderer/view/view_math.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -139,12 +140,13 @@ bool Label_layer::is_hand_over_due_(const Display_properties& display) const {
     return !is_labeling_ || waited > 150ms;
 }
 
-// On the way there, labels only lie farther apart. So none has to go that is back at the end.
+// On the way there, labels only lie farther apart. So none has to go that is back at the end. Those
+// for a view that the map has just reached are being placed already.
 bool Label_layer::hand_over_destination_(const Display_properties& display) {
     const auto map = bound_map();
     const auto end = map ? map->map_animator()->destination_of(display) : nullptr;
     if (!end || end->units_per_pixel() <= display.units_per_pixel())
-        return false;
+        return is_same_resolution(display.units_per_pixel(), destination_);
     if (std::exchange(destination_, end->units_per_pixel()) != end->units_per_pixel()) {
         placing_engine_->schedule_set_view_moving(is_moving_ = false); // it comes to rest there
         hand_over_(end);
