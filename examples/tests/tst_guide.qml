@@ -85,17 +85,20 @@ TestCase {
         const numbers = [["ar_JO", "12.5", 12.5], ["ar_JO", "١٢٫٥", 12.5], ["en_GB", "١٢", 12], ["de_DE", "12,5", 12.5],
                          ["de_DE", "12.5", 12.5], ["de_DE", "0.125", 0.125], ["en_US", "0,125", 0.125], ["fa_IR", "۱۲", 12],
                          ["de_CH", " +00,125 ", 0.125], ["en_US", "20,5", 20.5], ["en_US", "7,105", NaN], ["de_DE", "7.105", NaN],
-                         ["de_DE", "7,105", 7.105], ["en_US", "12,500.5", 12500.5], ["en_GB", "twelve", NaN], ["ar_JO", "", NaN]]
+                         ["de_DE", "7,105", 7.105], ["en_US", "12,500.5", 12500.5], ["en_GB", "twelve", NaN], ["ar_JO", "", NaN],
+                         ["ja_JP", "１２．５", 12.5]]
         for (const [locale, text, number] of numbers)
             compare(app.typedNumber(Qt.locale(locale), text), number, locale + " " + text)
 
         const day = new Date(2026, 4, 7, 12)
         const days = [["ar_JO", "7/5/2026"], ["ar_JO", "٠٧/٠٥/٢٠٢٦"], ["en_GB", "07/05/26"], ["en_GB", "٧/٥/٢٠٢٦"],
-                      ["en_US", "5/7/2026"], ["de_DE", "7.5.2026"], ["hu_HU", "2026. 05. 07."], ["ja_JP", "2026/05/07"], ["C", "7 May 2026"]]
+                      ["en_US", "5/7/2026"], ["de_DE", "7.5.2026"], ["hu_HU", "2026. 05. 07."], ["ja_JP", "2026/05/07"], ["C", "7 May 2026"],
+                      ["ja_JP", "２０２６／５／７"], ["ja_JP", "2026年5月7日"]]
         for (const [locale, text] of days)
             compare(app.typedDay(Qt.locale(locale), text), day, locale + " " + text)
         for (const text of ["31.4.2026", "7.5.", "7. Mai", ""])
             compare(app.typedDay(Qt.locale("de_DE"), text), null, text)
+        compare(app.typedDay(Qt.locale("ja_JP"), "8.5.7"), null) // the eighth year of an emperor
         compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
     }
 

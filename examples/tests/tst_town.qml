@@ -1119,7 +1119,7 @@ TestCase {
         wait(0)
         start(size)
         compare(app.sheet.seen, Number(new Date(2026, 1, 3, 4, 5)))
-        shown("seen")[0].text = "17:08"
+        shown("seen")[0].text = "１７：08"
         shown("seen")[0].forceActiveFocus()
         keyClick(Qt.Key_Return)
         compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 17, 8)))

@@ -116,8 +116,9 @@ public:
     // those before are stored, and from there on every id is "-1".
     Q_INVOKABLE QStringList addFeatures(const QVariantList& features);
     // What `feature` leaves out stays as it is. A shape without heights takes over those of the
-    // stored one, if it has any. A date is a Date, or milliseconds since 1970, or a
-    // text. There a day alone, such as "2024-05-17", begins at midnight on the device's clock.
+    // stored one, if it has any. A date is a Date, or milliseconds since 1970, or a text. One that
+    // names no time zone, such as "2024-05-17T09:00", goes by the device's clock, where a day alone
+    // begins at midnight.
     Q_INVOKABLE bool updateFeature(const QString& featureId, const QVariant& feature);
     // As `updateFeature`, with a feature for each id. If one is refused, none is changed.
     Q_INVOKABLE bool updateFeatures(const QStringList& featureIds, const QVariantList& features);

@@ -36,7 +36,8 @@ class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     // What the field that names a feature best shall contain. Empty for anything. Tables that don't
     // come from a service have no such field, and refuse it: give them a `where`.
     QML_PROPERTY(QString, text, setText, m_value)
-    // An SQL condition, such as "HEIGHT > 20". Empty for none.
+    // An SQL condition, such as "HEIGHT > 20". Empty for none. A table on the device takes the
+    // times in it, as in "Seen >= timestamp '2024-02-29 08:00:00'", as UTC.
     QML_PROPERTY(QString, where, setWhere, m_value)
     // Whether the features come with their geometries. On at first. Those of a local table always
     // have theirs.
