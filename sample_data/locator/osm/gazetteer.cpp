@@ -359,6 +359,19 @@ void add_missing_cities(std::vector<Place>& places, std::span<const Address> add
         places.push_back({city, "municipality", {"", city}, most_central_of(positions)});
 }
 
+// Where houses are numbered by their block or village, no road bears the name in their addresses.
+void add_missing_streets(std::vector<Place>& places, std::span<const Address> addresses) {
+    std::map<std::pair<std::string, Zone>, std::vector<Osm::Position>> houses;
+    for (const Address& address : addresses)
+        houses[{address.street, address.zone}].push_back(address.position);
+    std::set<std::string> known;
+    for (const Place& place : places)
+        known.insert(place.name);
+    for (const auto& [street, positions] : houses)
+        if (!known.contains(street.first))
+            places.push_back({street.first, "street", street.second, most_central_of(positions)});
+}
+
 // What lies nearest to the middle of a village or of a city's part is taken to belong to it.
 void add_localities(Gazetteer& gazetteer) {
     std::vector<Address> middles;
@@ -440,6 +453,7 @@ Gazetteer gather(const Osm::Extract& extract) {
             complete(section.zone, middle_of(section.line));
         add_street_places(gazetteer.places, sections);
     }
+    add_missing_streets(gazetteer.places, gazetteer.addresses);
     add_localities(gazetteer);
     return gazetteer;
 }

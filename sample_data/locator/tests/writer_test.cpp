@@ -158,10 +158,13 @@ TEST(Locator_writer, a_house_in_a_block_is_not_taken_for_its_neighbour) {
     Osm::Extract extract;
     extract.ways = {{1, {1, 2}, {{132.76, 33.84}, {132.77, 33.84}}, {}}};
     extract.ways[0].tags.assign({{"highway", "residential"}, {"name", "３丁目"}});
-    for (const char* house : {"1-5", "37-12", "３７－１８", "112"}) {
+    const auto add_house = [&](const char* street, const char* house) {
         extract.nodes.push_back({0, {132.761 + 0.001 * double(extract.nodes.size()), 33.8401}, {}});
-        extract.nodes.back().tags.assign({{"addr:street", "３丁目"}, {"addr:housenumber", house}});
-    }
+        extract.nodes.back().tags.assign({{"addr:street", street}, {"addr:housenumber", house}});
+    };
+    for (const char* house : {"1-5", "37-12", "３７－１８", "112"})
+        add_house("３丁目", house);
+    add_house("一番町", "1-5"); // which is no road
     const Testing::Temporary_folder folder;
     const auto all = Geocoder::create(write_locators(folder.path(), gather(extract)));
     const std::pair<const char*, const char*> cases[] = {
@@ -175,6 +178,7 @@ TEST(Locator_writer, a_house_in_a_block_is_not_taken_for_its_neighbour) {
         EXPECT_EQ(found[0].address, std::string("3丁目") + house) << typed;
         EXPECT_EQ(found[0].score < 80, *house == 0) << typed;
     }
+    EXPECT_EQ(find(*all, "一番町 5-7").at(0).address, "一番町");
 }
 
 TEST(Locator_writer, names_are_found_whatever_their_accents) {
