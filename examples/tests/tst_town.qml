@@ -1665,7 +1665,7 @@ TestCase {
         const notFound = "The house number was not found."
         const estimated = "The place of this house number is estimated."
         for (const [typed, lack] of [["Pfaffenstr 1", notFound], ["17033 Pfaffenstr", ""], ["Marktplatz 1", ""],
-                                     ["Turmstr. 9a", notFound], ["Jahnstr 5 a", ""],
+                                     ["Turmstr. 9a", "9a was not found. This is 9."], ["Jahnstr 5 a", ""],
                                      ["999 Stargarder Straße", notFound], ["Stargarder Str.９９９", notFound],
                                      ["Lindenstr 12, Burg Stargard", notFound], ["Pferdemarkt 1", notFound],
                                      ["Jahnstr ５-ａ", ""], ["Turmstr. 9-11", ""], ["Turmstr. 9+11", ""],

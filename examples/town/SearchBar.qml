@@ -117,14 +117,13 @@ Card {
     // house with the typed number comes right before its street, which may be ranked higher for a part of the town through
     // which it leads.
     function inOrder(results) {
-        const typed = Spelling.wordsOf(parameters.text).map(Spelling.expressionFor)
         const exact = results.filter(fits)
         const fitting = exact.length > 0 && exact.every(hasTypedName) ? results.filter(hasTypedName) : exact
         const likenesses = results.map(result => (
-            fitting.includes(result) && !isSettlement(result) ? "fits" : likenessOf(result, results, typed)))
+            fitting.includes(result) && !isSettlement(result) ? "fits" : likenessOf(result)))
         const areOutdone = outdone(results)
         const ranks = results.map((_, index) => likenesses.indexOf(likenesses[index]) + areOutdone[index] * results.length)
-        const houses = housesIn(address)
+        const houses = [].concat(...housesIn(address).map(house => [house, String(parseInt(house))])) // "12" for "12a"
         const streetRanks = result => ranks.filter((_, index) => (
             results[index].attributes.Type === "street" && areInOneStreet(results[index], result)))
         const all = results.map((result, index) => ({
@@ -159,24 +158,21 @@ Card {
     }
 
     // All that fit are alike, but for towns, whose names others bear. Of the rest, houses and streets that have as much of
-    // what was typed are alike, shops of one name, all pharmacies for whoever types "pharm", which is a part of their names,
-    // and all dentists for whoever types "dentits", which may be in none.
-    function likenessOf(result, results, typed) {
-        const { score, address, attributes: { Type, Name, Score } } = result
+    // what was typed are alike, and so are all pharmacies for whoever types "pharm", and shops of one name.
+    function likenessOf(result) {
+        const { score, attributes: { Type, Name, Score } } = result
         if (!Name || Type === "street")
             return [Number(Score).toFixed(2), Type].join("\n") // as the whole score says less
-        const name = Name.toLowerCase()
-        if (isSettlement(result))
-            return [score, Type, name].join("\n")
-        const isIn = text => expression => Spelling.wordsOf(text).some(word => expression.test(word))
-        const isNamedByKind = typed.every(isIn(address))
-        const isFoundByKind = !typed.some(isIn(name))
-        if (!isNamedByKind && !isFoundByKind)
-            return [score, "", name].join("\n")
-        // The shops of a chain may differ in their types.
-        const first = results.find(({ attributes }) => (
-            !isSettlement({ attributes }) && attributes.Type !== "street" && (attributes.Name || "").toLowerCase() === name))
-        return first.attributes.Type
+        return !isSettlement(result) && hasAllWords(result) ? Type : [score, Type, Name.toLowerCase()].join("\n")
+    }
+
+    // Whether each typed word is like one of a place's name, or of what such places are called, or of the town, which may
+    // be short, as in "Apotheke NB".
+    function hasAllWords({ attributes: { Name, Kind, City, Locality } }) {
+        const words = Spelling.wordsOf(parameters.text)
+        const names = Spelling.wordsOf([Name, Kind, City, Locality].join())
+        const areSpelt = Spelling.areSpelt(words, names)
+        return words.every((word, index) => word.length < 3 || areSpelt[index] || Spelling.isLike(word, names))
     }
 
     // Whether the data lack the house, and it is placed between its neighbours.
@@ -276,26 +272,25 @@ Card {
         if (candidate.table || candidate.bringsMore)
             return ""
         const others = wordsLeftOut(candidate).join(" ")
+        const { House } = candidate.attributes
+        const neighbour = typedHouses.find(house => parseInt(house) === parseInt(House)) // such as "12a" of "12"
         return [
             others && qsTr("Not found here: %1").arg(others),
-            lacksHouse(candidate) ? qsTr("The house number was not found.") :
-                isEstimated(candidate) && qsTr("The place of this house number is estimated.")
+            lacksHouse(candidate) && (neighbour ? qsTr("%1 was not found. This is %2.").arg(neighbour).arg(House)
+                                                : qsTr("The house number was not found.")),
+            isEstimated(candidate) && qsTr("The place of this house number is estimated.")
         ].filter(doubt => doubt).join("\n")
     }
 
     // The typed words that a candidate has nothing of, such as another village or a shop in that street. The locator
     // passes over them if it finds nothing with them. A street with a slip in its name may be another one than was meant.
-    function wordsLeftOut({ address: found, attributes: { Street, Name, Type, City, Locality } }) {
+    function wordsLeftOut({ address: found, attributes: { Street, Name, Type, Kind, City, Locality } }) {
         const parts = address.match(/(\d+\.\s*)?[^\s,;()/&+]+/g) || []
         const typed = [].concat(...parts.map(part => Spelling.countedWordsOf(part).map(word => ({ part, word }))))
         const isStreet = !!Street || Type === "street"
-        const names = Spelling.fullWordsOf(isStreet ? Street || Name : [found, Name, Type].join(" "))
+        const names = Spelling.fullWordsOf(isStreet ? Street || Name : [found, Name, Type, Kind].join(" "))
         const area = Spelling.wordsOf([City, Locality, region].join(" "))
         const isSpelt = Spelling.areSpelt(typed.map(({ word }) => word), names)
-        const ownNames = Spelling.fullWordsOf(Name)
-        // Whoever types "dentist" finds places with any name, and all that is typed then counts.
-        if (!isStreet && !!Name && !typed.some(({ word }) => Spelling.isLike(word, ownNames)))
-            return []
         const isNumber = word => /\d/.test(word) && !/^\d+\D{3}/.test(word) // unlike "4ringstrase"
         const isInArea = word => area.includes(word.replace(/^\d+/, "")) || ( // "Neue" is no town, and "Kl." is short for "Klein"
             word.length > 3 ? Spelling.isLike(word, area) : word.length < 3 && area.some(name => name.startsWith(word)))

@@ -66,6 +66,7 @@
     <message><source>Nothing found</source><translation>لم يُعثر على شيء</translation></message>
     <message><source>Clear</source><translation>مسح</translation></message>
     <message><source>Not found here: %1</source><translation>لم يُعثر هنا على: %1</translation></message>
+    <message><source>%1 was not found. This is %2.</source><translation>لم يُعثر على %1. هذا هو %2.</translation></message>
     <message><source>The house number was not found.</source><translation>لم يُعثر على رقم المنزل.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 من وسط الخريطة</translation></message>
     <message><source>farther north</source><translation>أبعد شمالًا</translation></message>

@@ -66,6 +66,7 @@
     <message><source>Nothing found</source><translation>Nichts gefunden</translation></message>
     <message><source>Clear</source><translation>Leeren</translation></message>
     <message><source>Not found here: %1</source><translation>Hier nicht gefunden: %1</translation></message>
+    <message><source>%1 was not found. This is %2.</source><translation>%1 wurde nicht gefunden. Dies ist %2.</translation></message>
     <message><source>The house number was not found.</source><translation>Die Hausnummer wurde nicht gefunden.</translation></message>
     <message><source>%1 from the middle of the map</source><translation>%1 von der Kartenmitte</translation></message>
     <message><source>farther north</source><translation>weiter nördlich</translation></message>

@@ -66,6 +66,7 @@
     <message><source>Nothing found</source><translation>見つかりませんでした</translation></message>
     <message><source>Clear</source><translation>消去</translation></message>
     <message><source>Not found here: %1</source><translation>ここでは見つかりません：%1</translation></message>
+    <message><source>%1 was not found. This is %2.</source><translation>%1は見つかりませんでした。これは%2です。</translation></message>
     <message><source>The house number was not found.</source><translation>番地が見つかりませんでした。</translation></message>
     <message><source>%1 from the middle of the map</source><translation>地図の中央から%1</translation></message>
     <message><source>farther north</source><translation>北側</translation></message>

@@ -124,6 +124,15 @@ struct Possible_parts {
     std::vector<Place> nameless;
 };
 
+// Some mappers call any house with several doctors a hospital.
+std::string_view type_of(std::string_view value, const Osm::Tags& tags) {
+    if (value != "hospital")
+        return value;
+    if (tags.get("name").starts_with("Ärztehaus"))
+        return "doctors";
+    return tags.get("emergency") == "no" ? "clinic" : value;
+}
+
 void add_element(Gazetteer& gazetteer, Possible_parts& parts, const Osm::Tags& tags,
                  Osm::Position position) {
     add_regions(gazetteer.regions, tags);
@@ -144,7 +153,8 @@ void add_element(Gazetteer& gazetteer, Possible_parts& parts, const Osm::Tags& t
     if (!is_place)
         return;
     const std::string name = text_of(tags, "name"), value = text_of(tags, *key);
-    const Place place{name, value == "yes" ? std::string(*key) : value, zone, position};
+    const Place place{name, std::string(value == "yes" ? *key : type_of(value, tags)), zone,
+                      position};
     const bool is_building = *key == "building";
     if (name.empty()) {
         // Most car parks without a name are private, and most such information is a board.

@@ -17,12 +17,12 @@ const Kind c_kinds[] = {
     {"camp_site", {"Campsite", "Camping site"}, {"Campingplatz", "Zeltplatz"}},
     {"car_rental", {"Car rental", "Car hire"}, {"Autovermietung", "Mietwagen"}},
     {"car_repair", {"Garage", "Car repair"}, {"Autowerkstatt", "Werkstatt"}},
-    {"castle", {"Castle"}, {"Burg", "Schloss"}},
+    {"castle", {"Castle"}, {"Burg"}, {"Schloss"}},
     {"cemetery", {"Cemetery"}, {"Friedhof"}},
     {"chemist", {"Drugstore"}, {"Drogerie"}},
     {"cinema", {"Cinema"}, {"Kino"}},
     {"clinic", {"Clinic"}, {"Klinik"}},
-    {"college", {"College", "University"}, {"Hochschule", "Universität"}},
+    {"college", {"College"}, {"Hochschule"}, {"University", "Universität"}},
     {"courthouse", {"Court", "Courthouse"}, {"Gericht"}},
     {"dentist", {"Dentist"}, {"Zahnarzt", "Zahnärztin"}},
     {"doctors", {"Doctor"}, {"Arzt", "Ärztin", "Hausarzt", "Arztpraxis"}},
@@ -35,9 +35,9 @@ const Kind c_kinds[] = {
     {"guest_house", {"Guest house"}, {"Pension"}},
     {"hairdresser", {"Hairdresser"}, {"Friseur", "Frisör"}},
     {"halt", {"Station", "Train station", "Railway station"}, {"Bahnhof", "Haltepunkt"}},
-    {"hospital", {"Hospital", "Clinic"}, {"Krankenhaus", "Klinik", "Klinikum"}},
-    {"hostel", {"Hostel", "Youth hostel"}, {"Jugendherberge", "Hostel"}},
-    {"hotel", {"Hotel"}, {"Hotel", "Pension"}},
+    {"hospital", {"Hospital", "Clinic"}, {"Krankenhaus", "Klinik"}, {"Klinikum"}},
+    {"hostel", {"Hostel"}, {"Hostel"}, {"Youth hostel", "Jugendherberge"}},
+    {"hotel", {"Hotel"}, {"Hotel"}, {"Pension"}},
     {"information", {"Tourist information"}, {"Touristinformation", "Touristinfo"}},
     {"kindergarten", {"Kindergarten", "Nursery"}, {"Kindergarten", "Kita"}},
     {"library", {"Library"}, {"Bibliothek", "Bücherei"}},
@@ -45,7 +45,7 @@ const Kind c_kinds[] = {
     {"museum", {"Museum"}, {"Museum"}},
     {"nursing_home", {"Nursing home"}, {"Pflegeheim", "Altenheim", "Altersheim", "Seniorenheim"}},
     {"optician", {"Optician"}, {"Optiker"}},
-    {"parking", {"Car park", "Parking lot"}, {"Parkplatz", "Parkhaus"}},
+    {"parking", {"Car park", "Parking lot"}, {"Parkplatz"}, {"Parkhaus"}},
     {"pharmacy", {"Pharmacy"}, {"Apotheke"}},
     {"place_of_worship", {"Place of worship", "Church"}, {"Gotteshaus", "Kirche"}},
     {"playground", {"Playground"}, {"Spielplatz"}},
@@ -56,7 +56,8 @@ const Kind c_kinds[] = {
     {"school", {"School"}, {"Schule"}},
     {"station",
      {"Station", "Train station", "Railway station"},
-     {"Bahnhof", "Hauptbahnhof", "Hbf"}},
+     {"Bahnhof"},
+     {"Hauptbahnhof", "Hbf"}},
     {"supermarket", {"Supermarket"}, {"Supermarkt"}},
     {"taxi", {"Taxi", "Taxi rank"}, {"Taxi", "Taxistand"}},
     {"theatre", {"Theatre", "Theater"}, {"Theater"}},
@@ -72,6 +73,7 @@ const Kind c_kinds[] = {
 std::vector<std::string> Kind::words() const {
     std::vector<std::string> all = english;
     all.insert(all.end(), german.begin(), german.end());
+    all.insert(all.end(), special.begin(), special.end());
     return all;
 }
 

@@ -13,8 +13,11 @@ struct Kind {
     std::string_view type;
     std::vector<std::string> english;
     std::vector<std::string> german;
+    // What only some of them are, in either language. Those that bear such a word in their names
+    // are meant first.
+    std::vector<std::string> special = {};
 
-    // Returns the words of both languages.
+    // Returns all of these words.
     std::vector<std::string> words() const;
 
     // Returns what to call a place without a name, by the code of its country's language.

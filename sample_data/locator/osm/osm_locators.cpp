@@ -47,8 +47,10 @@ constexpr Score_of_part c_part_of_street{"0.842", "0.86"};
 
 constexpr const char* c_word_separators = " -,.()[]/\"'`´‘’‚‛“”„‟«»‹›";
 
-// Whoever types "Rathaus" means the one with this name rather than another town hall.
+// Whoever types "Rathaus" means the one with this name rather than another town hall, and whoever
+// types "Parkhaus" hardly means a car park that is called otherwise.
 constexpr const char* c_score_of_kind = "0.98";
+constexpr const char* c_score_of_other_kind = "0.95";
 
 // The places of the values that all records have.
 constexpr std::size_t c_name_value = 0;
@@ -550,6 +552,7 @@ void add_street_and_house(Description& description, const std::string& name,
     const Element sign = symbol("NumberSign").weighs(0);
     const Element usual_house = house.before(Separator::optional);
     const Element unit = symbol("Unit").weighs(weight_of_unit);
+    const Element letter = symbol("OtherLetter").weighs(weight_of_unit).before(Separator::optional);
     const auto ways = [&](std::vector<std::vector<Element>> rare_ones, std::vector<Element> usual) {
         std::vector<Alternative> alternatives{{.elements = std::move(usual), .min_score = enough}};
         for (std::vector<Element>& elements : rare_ones)
@@ -568,7 +571,8 @@ void add_street_and_house(Description& description, const std::string& name,
            {{symbol(house_first)}},
            with_unit({unit, house, street}),
            with_unit({unit, street, house}),
-           with_unit({house, unit, street})}},
+           with_unit({house, unit, street}),
+           with_unit({street, first_house, letter})}},
          {house_last, ways({{street, sign, usual_house},
                             {street.after(Separator::none), house.before(Separator::none)},
                             {street, first_house, last_house},
@@ -591,6 +595,11 @@ void add_street_and_house(Description& description, const std::string& name,
         units.alternatives.push_back({{pattern(ordinal).as_word(), unit_word}});
     description.symbols.push_back(std::move(units));
     description.symbols.push_back(words_symbol("UnitWord", c_units));
+    // Without its letter, "12a" leads to 12.
+    description.symbols.push_back(
+        {.name = "OtherLetter",
+         .alternatives = {{{pattern("[A-Za-z]").after(Separator::required)}}},
+         .base_symbol = "WordsBehind"});
 
     Symbol signs =
         words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr", "Hausnummer",
@@ -754,7 +763,9 @@ std::vector<std::string> values_of_kind(const Place& place) {
     const Kind* kind = find_kind(place.type);
     const std::string words = kind ? value_of(kind->words()) : "";
     const std::string forms = kind ? value_of(forms_of_kind(*kind)) : "";
-    return {words, count_of_words(words), forms, count_of_words(forms)};
+    const std::string special = kind ? value_of(kind->special) : "";
+    return {words,   count_of_words(words),  forms, count_of_words(forms),
+            special, count_of_words(special)};
 }
 
 // Makes the score of the input against the words of a name, and 0 if the place has none. One letter
@@ -784,16 +795,26 @@ void add_kinds(Description& description) {
     const Value is_form =
         is_above(likeness_of_best_word(bare(input()), "Forms", "CountOfForms"), nearly_one);
     const Value score_of_form = call("Select", {is_form, number(c_beginning.score), number("0")});
+    const Value is_special = is_above(
+        likeness_of_best_word(bare(input()), "SpecialWords", "CountOfSpecialWords"), nearly_one);
+    const Value is_in_name =
+        is_above(likeness_of_best_word(input(), "Name", "CountOfName"), nearly_one);
+    const Value score_of_kind =
+        call("Select",
+             {is_special,
+              call("Select", {is_in_name, number(c_score_of_kind), number(c_score_of_other_kind)}),
+              number(c_score_of_kind)});
     description.fields.push_back(
         {.name = "Kind",
          .symbol = "Kind",
-         .score = call("Select", {is_above(likeness, nearly_one), number(c_score_of_kind),
+         .score = call("Select", {is_above(likeness, nearly_one), score_of_kind,
                                   greater_of(likeness, score_of_form)}),
          .standard_forms = [forms](const std::string& words) {
              const auto known = forms.find(words);
              return known == forms.end() ? std::vector<std::string>() : known->second;
          }});
-    for (const char* name : {"CountOfKind", "Forms", "CountOfForms"})
+    for (const char* name :
+         {"CountOfKind", "Forms", "CountOfForms", "SpecialWords", "CountOfSpecialWords"})
         description.fields.push_back({name, Field::Storage::text});
     description.links.push_back({"Kind", "Postcode", "City", "Locality"});
 }
@@ -988,7 +1009,7 @@ Description describe_places(std::span<const Place> places, const Regions& region
     add_reading(description, {"PlacesOfKind", result});
     add_reading(description, {"NameBesideWord", result});
     const std::vector<Output> outputs =
-        outputs_of({"Name", "Type", "Postcode", "City", "Locality"});
+        outputs_of({"Name", "Type", "Kind", "Postcode", "City", "Locality"});
     description.outputs = outputs_with(outputs);
     description.reverse_geocodings = {{"Address", outputs_with(outputs, text, "Place")}};
     return description;
