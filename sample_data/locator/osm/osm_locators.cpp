@@ -552,7 +552,6 @@ void add_street_and_house(Description& description, const std::string& name,
     const Element sign = symbol("NumberSign").weighs(0);
     const Element usual_house = house.before(Separator::optional);
     const Element unit = symbol("Unit").weighs(weight_of_unit);
-    const Element letter = symbol("OtherLetter").weighs(weight_of_unit).before(Separator::optional);
     const auto ways = [&](std::vector<std::vector<Element>> rare_ones, std::vector<Element> usual) {
         std::vector<Alternative> alternatives{{.elements = std::move(usual), .min_score = enough}};
         for (std::vector<Element>& elements : rare_ones)
@@ -571,8 +570,7 @@ void add_street_and_house(Description& description, const std::string& name,
            {{symbol(house_first)}},
            with_unit({unit, house, street}),
            with_unit({unit, street, house}),
-           with_unit({house, unit, street}),
-           with_unit({street, first_house, letter})}},
+           with_unit({house, unit, street})}},
          {house_last, ways({{street, sign, usual_house},
                             {street.after(Separator::none), house.before(Separator::none)},
                             {street, first_house, last_house},
@@ -595,11 +593,6 @@ void add_street_and_house(Description& description, const std::string& name,
         units.alternatives.push_back({{pattern(ordinal).as_word(), unit_word}});
     description.symbols.push_back(std::move(units));
     description.symbols.push_back(words_symbol("UnitWord", c_units));
-    // Without its letter, "12a" leads to 12.
-    description.symbols.push_back(
-        {.name = "OtherLetter",
-         .alternatives = {{{pattern("[A-Za-z]").after(Separator::required)}}},
-         .base_symbol = "WordsBehind"});
 
     Symbol signs =
         words_symbol("NumberSign", {"Nr", "No", "N", "Nummer", "Haus", "Hausnr", "Hausnummer",
@@ -620,6 +613,30 @@ void add_street_and_house(Description& description, const std::string& name,
         }
         description.symbols.push_back(std::move(rest));
     }
+}
+
+// Lets a house that has only a part of what was typed be found if none has it all: 12 for "12a",
+// and 14 for "12-14". Locators that take any number need no such thing.
+void add_houses_in_part(Description& description, const std::string& name, const Element& street,
+                        const Element& house, const Element& whole_house) {
+    const Element letter = symbol("OtherLetter").weighs(c_weight_of_unit);
+    const Element first = symbol("OtherFirst").weighs(c_weight_of_unit);
+    std::vector<Alternative>& ways =
+        std::ranges::find(description.symbols, name, &Symbol::name)->alternatives;
+    for (const std::vector<Element>& elements :
+         {std::vector<Element>{street.as_word(), house.as_word().after(Separator::optional),
+                               letter.before(Separator::optional)},
+          {street.as_word(), first.before(Separator::required),
+           whole_house.before(Separator::optional).after(Separator::required)}})
+        ways.push_back({.elements = elements, .min_score = 95});
+    description.symbols.push_back(
+        {.name = "OtherLetter",
+         .alternatives = {{{pattern("[A-Za-z]").after(Separator::required)}}},
+         .base_symbol = "WordsBehind"});
+    description.symbols.push_back(
+        {.name = "OtherFirst",
+         .alternatives = {{{pattern("[0-9]+"), pattern("[-–]").before(Separator::optional)}}},
+         .base_symbol = "WordsBehind"});
 }
 
 // The number of a house, also with its letter, or with what stands for one in French.
@@ -860,9 +877,12 @@ Description describe_addresses(std::span<const Address> addresses, const Regions
     description.fields.push_back({.name = "WholeHouse", .symbol = "WholeHouse", .score = alone});
     description.links = {{"Street", "House", "Postcode", "City", "Locality"},
                          {"Street", "WholeHouse", "Postcode", "City", "Locality"}};
-    add_street_and_house(description, "StreetAndHouse", symbol("Street").weighs(c_street_weight),
-                         symbol("House").weighs(c_house_weight),
-                         symbol("WholeHouse").weighs(c_house_weight), c_weight_of_unit);
+    const Element street = symbol("Street").weighs(c_street_weight);
+    const Element house = symbol("House").weighs(c_house_weight);
+    const Element whole_house = symbol("WholeHouse").weighs(c_house_weight);
+    add_street_and_house(description, "StreetAndHouse", street, house, whole_house,
+                         c_weight_of_unit);
+    add_houses_in_part(description, "StreetAndHouse", street, house, whole_house);
     description.symbols.insert(description.symbols.end(), {{"House"}, {"WholeHouse"}});
 
     const Format text = address_format(field("House"));
