@@ -574,7 +574,10 @@ TestCase {
             ["jahnstr 3", "Jahnstraße 3, 17033 Neubrandenburg", "Jahnstraße 3, 17033 Neubrandenburg"],
             ["am gehölz 30", "Am Gehölz 30, 17033 Neubrandenburg", "Am Gehölz 30, 17033 Neubrandenburg"],
             ["bahnhof", "Bahnhof Neubrandenburg, Neubrandenburg"], // and not the street "Bahnhof" in a village
-            ["rathaus", "Rathaus, Neubrandenburg", "Gesundheitsamt, Neubrandenburg"] // which is a little nearer
+            ["rathaus", "Rathaus, Neubrandenburg", "Gesundheitsamt, Neubrandenburg"], // which is a little nearer
+            ["krankenhaus", "Dr.-Bonhoeffer-Klinikum, Neubrandenburg"], // and not the house of doctors in the centre
+            ["jugendherberge", "Jugendherberge, Burg Stargard"], // and not the nearest hostel
+            ["lindenstr 62-63", "Lindenstraße 63, 17033 Neubrandenburg"]
         ]) {
             click("search")
             findChild(app, "search").text = typed

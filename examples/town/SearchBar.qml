@@ -33,7 +33,7 @@ Card {
     property int mostNotes: notesAtOnce
     readonly property var foundNotes: ownNotes.found.concat(teamNotes.found).sort((a, b) => b.seen - a.seen || b.id - a.id)
     readonly property var notes: foundNotes.slice(0, mostNotes)
-    // The notes that have each typed word, the candidates, and the other notes. Half a word is enough if the best candidate
+    // The notes that have each typed word, the candidates, and the other notes. Part of a word is enough if the best candidate
     // lacks one. Behind the notes is a row that brings more of them, if there are any.
     property var rows: []
     property bool hasFoundNothing: false
@@ -221,7 +221,7 @@ Card {
         const index = list.currentIndex
         const current = rows[index]
         const isBehindNotes = candidates.length > 0 && wordsLeftOut(candidates[0]).length > 0
-        const isIn = (word, note) => Spelling.wordsOf(note.words).some(own => own === word || isBehindNotes && own.startsWith(word))
+        const isIn = (word, note) => Spelling.wordsOf(note.words).some(own => own === word || isBehindNotes && own.includes(word))
         const isWhole = note => Spelling.wordsOf(typed()).every(word => isIn(word, note))
         const [whole, others] = [notes.filter(isWhole), notes.filter(note => !isWhole(note))]
         const more = foundNotes.length > notes.length ? [{ address: qsTr("Older observations"), bringsMore: true }] : []

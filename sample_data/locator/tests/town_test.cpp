@@ -258,6 +258,10 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"b104", "B 104, Neubrandenburg"},
         // There are also houses with the numbers 24 and 13.
         {"Gladiolenweg 2-4", "Gladiolenweg 2, 17033 Neubrandenburg"},
+        // Of these only a part is known.
+        {"Turmstr. 9a", "Turmstraße 9, 17033 Neubrandenburg"},
+        {"Lindenstr 62-63", "Lindenstraße 63, 17033 Neubrandenburg"},
+        {"Rosenstr. 4 NB", "Rosenstraße 4, 17094 Burg Stargard"}, // which the other town lacks
         {"Eichhörnchenweg 1 3. Stock", "Eichhörnchenweg 1, 17036 Neubrandenburg"},
         {"Behmenstr 912-914", "Behmenstraße, Neubrandenburg"},
         {"Dorfstr 12, Weitin", "Dorfstraße, Neubrandenburg"}, // and not the house in Neuendorf
