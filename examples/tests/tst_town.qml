@@ -703,6 +703,26 @@ TestCase {
         }
     }
 
+    function test_aWordOfANoteAndItsStreetAreFoundInEitherOrder() {
+        start({ width: 360, height: 640 })
+        const note = "Lamp on the second floor flickers"
+        map.observations.addFeature({ geometry: map.extent.center, attributes: { Note: note, Kind: 1 } })
+        const bar = findChild(app, "search").parent.parent
+        for (const [typed, ...found] of [
+            ["lamp markt", note, "Markt, Neubrandenburg"], // which is beside the note
+            ["Markt lamp", note, "Markt, Neubrandenburg"],
+            ["flickers Katharinenstraße", "Katharinenstraße, Neubrandenburg", note],
+            ["Loch Stargarder", "Stargarder Straße, Neubrandenburg"],
+            ["Paris London"]
+        ]) {
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
+            tryVerify(() => bar.answeredText === typed, patience, typed)
+            tryVerify(() => texts("candidate").slice(0, found.length || 1).join() === found.join(), patience, typed)
+        }
+    }
+
     function test_theSearchKnowsTheLettersOfAllScripts() {
         start({ width: 1000, height: 700 })
         const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away", "Straße bei Möller"]

@@ -20,8 +20,12 @@ Connections {
         most = count
         if (text === "" || !target || !target.displayField)
             found = []
-        else if (target.queryFeaturesStatus !== Enums.QueryFeaturesStatusInProgress)
+        else if (!isBusy())
             ask(false)
+    }
+
+    function isBusy() {
+        return !!target && target.queryFeaturesStatus === Enums.QueryFeaturesStatusInProgress
     }
 
     function ask(forgiving) {
@@ -52,7 +56,7 @@ Connections {
     }
 
     function onQueryFeaturesStatusChanged() {
-        if (target.queryFeaturesStatus === Enums.QueryFeaturesStatusInProgress)
+        if (isBusy())
             return
         if (text !== askedText || most !== askedMost) {
             find(text, most)

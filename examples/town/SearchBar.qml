@@ -23,6 +23,8 @@ Card {
     property real room: 600
     property var candidates: []
     property string askedText: "" // what was typed when the locator was asked last
+    property string wanted: "" // what of that names a place
+    property var untried: [] // what else to ask for until something is found
     property string answeredText: "" // what the candidates were found for, while more is typed
     property string address: "" // what of that leads to the house's door
     // The tables of observations.
@@ -34,7 +36,8 @@ Card {
     readonly property var foundNotes: ownNotes.found.concat(teamNotes.found).sort((a, b) => b.seen - a.seen || b.id - a.id)
     readonly property var notes: foundNotes.slice(0, mostNotes)
     // The notes that have each typed word, the candidates, and the other notes. Part of a word is enough if the best candidate
-    // lacks one. Behind the notes is a row that brings more of them, if there are any.
+    // lacks one, and what that lacks is enough for a note beside it. Behind the notes is a row that brings more of them, if
+    // there are any.
     property var rows: []
     property bool hasFoundNothing: false
     // Whether the answer to what is typed takes so long that one has to be told.
@@ -62,7 +65,9 @@ Card {
         if (locator.findStatus === Enums.FindStatusInProgress)
             return
         askedText = field.text
-        parameters.text = Spelling.withoutArticle(Spelling.withoutNearness(field.text))
+        wanted = Spelling.withoutArticle(Spelling.withoutNearness(field.text))
+        parameters.text = wanted
+        untried = otherOrders(wanted)
         parameters.outSR = spatialReference
         if (typed() === "")
             show([], false)
@@ -70,12 +75,53 @@ Card {
             locator.find(parameters)
     }
 
+    // Shows what was found, or else asks for parts of what was typed. These lead only to names that are like them.
+    function answer(results) {
+        const isLikeTyped = ({ attributes: { Street, Name } }) => (
+            Spelling.wordsOf(parameters.text).some(word => Spelling.isLike(word, Spelling.wordsOf(Street || Name || ""))))
+        const found = parameters.text === wanted ? results : results.filter(isLikeTyped)
+        if (found.length > 0 || untried.length === 0 || stillFitting().length > 0)
+            show(found, true)
+        else
+            Qt.callLater(searchOn)
+    }
+
+    function searchOn() {
+        if (untried.length === 0 || locator.findStatus === Enums.FindStatusInProgress)
+            return // as something else has been typed
+        parameters.text = untried.shift()
+        locator.find(parameters)
+    }
+
+    // In "Lamp Turmstraße" a note has only what the street lacks.
+    function findNotesBeside() {
+        const isKnown = answeredText === field.text && candidates.length > 0
+        const rest = isKnown ? wordsLeftOut(candidates[0]).filter(word => word.length > 2).join(" ").toLowerCase() : ""
+        if (rest !== "" && foundNotes.length === 0)
+            [ownNotes, teamNotes].filter(finder => !finder.isBusy() && finder.text !== rest).forEach(finder => finder.find(rest, mostNotes + 1))
+    }
+
+    // The locator finds whole words. Until the next one is whole, what was found may still fit.
+    function stillFitting() {
+        return candidates.filter(one => one.address.toLowerCase().includes(typed().toLowerCase()))
+    }
+
+    // What to ask for if nothing is found. The locator passes over what stands behind a street's whole name, but not over
+    // what comes first, as in "Lamp Turmstraße". In "Lamp Turm" one word is all there is. Numbers have their place.
+    function otherOrders(text) {
+        const words = text.split(/[\s,]+/).filter(word => word !== "")
+        if (words.length > 6 || /\d/.test(Spelling.withPlainDigits(text)))
+            return []
+        const turned = words.slice(1).map((_, index) => words.slice(index + 1).concat(words.slice(0, index + 1)).join(" "))
+        const alone = words.filter(word => word.length > 4).sort((a, b) => b.length - a.length)
+        return words.length > 1 ? turned.concat(alone) : []
+    }
+
     function show(results, isAnswer) {
-        // The locator finds whole words. Until the next one is whole, what was found may still fit.
-        const rest = isAnswer ? candidates.filter(one => one.address.toLowerCase().includes(typed().toLowerCase())) : []
+        const rest = isAnswer ? stillFitting() : []
         const found = results.length > 0 ? results : rest
         const streets = found.map(({ attributes: { Street, Name } }) => Street || Name || "")
-        address = Spelling.withPoints(Spelling.addressIn(parameters.text), streets)
+        address = Spelling.withPoints(Spelling.addressIn(wanted), streets)
         const { place, time } = map.currentPlace()
         const isNearMe = Spelling.withoutNearness(askedText) !== askedText
         startsInMiddle = !time || !isNearMe && map.isMovedFrom(place)
@@ -85,6 +131,7 @@ Card {
         answeredText = askedText
         typedHouses = housesIn(address).filter(house => !housesIn(known.join()).includes(house))
         fillList()
+        findNotesBeside()
         hasFoundNothing = false
         if (isAnswer && found.length === 0)
             nothingFound.restart()
@@ -220,9 +267,13 @@ Card {
     function fillList() {
         const index = list.currentIndex
         const current = rows[index]
-        const isBehindNotes = candidates.length > 0 && wordsLeftOut(candidates[0]).length > 0
+        const [best] = candidates
+        const lacking = best ? wordsLeftOut(best) : []
+        const isBehindNotes = lacking.length > 0
         const isIn = (word, note) => Spelling.wordsOf(note.words).some(own => own === word || isBehindNotes && own.includes(word))
-        const isWhole = note => Spelling.wordsOf(typed()).every(word => isIn(word, note))
+        const hasAll = (text, note) => Spelling.wordsOf(text).every(word => isIn(word, note))
+        const isBeside = note => isBehindNotes && note.location.geodesicDistance(best.location).distance < 500
+        const isWhole = note => hasAll(typed(), note) || isBeside(note) && hasAll(lacking.join(" "), note)
         const [whole, others] = [notes.filter(isWhole), notes.filter(note => !isWhole(note))]
         const more = foundNotes.length > notes.length ? [{ address: qsTr("Older observations"), bringsMore: true }] : []
         rows = others.length > 0 ? whole.concat(candidates, others, more) : whole.concat(more, candidates)
@@ -341,7 +392,10 @@ Card {
         left()
     }
 
-    onNotesChanged: fillList()
+    onNotesChanged: {
+        fillList()
+        Qt.callLater(findNotesBeside)
+    }
     onFocusedChanged: if (!focused) early = null
     onIsBehindChanged: isSlow = false
 
@@ -367,8 +421,10 @@ Card {
                 console.warn("The search failed:", findError.message)
             if (askedText !== field.text)
                 Qt.callLater(bar.search)
+            else if (findStatus === Enums.FindStatusCompleted)
+                bar.answer(Array.from(findResults))
             else
-                bar.show(findStatus === Enums.FindStatusCompleted ? Array.from(findResults) : [], true)
+                bar.show([], true)
         }
     }
 
