@@ -7,6 +7,7 @@
 
 #include <QDebug>
 #include <QDir>
+#include <QRegularExpression>
 
 namespace GeoServices {
 
@@ -49,6 +50,12 @@ MapSourceEntry MapSourceEntry::fromMap(const QVariantMap& entry) {
     read.extent = QGeoRectangle(QGeoCoordinate(bound("ymax"), bound("xmin")),
                                 QGeoCoordinate(bound("ymin"), bound("xmax")));
     return read;
+}
+
+bool MapSource::mayKeepTiles() const {
+    static const QRegularExpression token(R"(\$\{token\}|[?&]token=)",
+                                          QRegularExpression::CaseInsensitiveOption);
+    return !isLocal() && !token.match(m_entry.url).hasMatch();
 }
 
 QImage MapSource::copyrightImage() {

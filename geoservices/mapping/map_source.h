@@ -32,6 +32,9 @@ public:
     int mapId() const { return m_entry.mapId; }
     void setMapId(int id) { m_entry.mapId = id; }
     bool isLocal() const { return isLocalSource(QUrl(m_entry.url)); }
+    // Whether its tiles may stay on the disk. Those of a package are there already, and it may be
+    // replaced. Those that a token has opened aren't for the next user, who may have none.
+    bool mayKeepTiles() const;
 
     // The minimum lies above the maximum when there are no levels.
     virtual double minimumZoomLevel() const { return 0; }

@@ -15,7 +15,6 @@ namespace {
 
 constexpr char providerName[] = "Ozmira";
 
-// Keeps the tiles of packages off the disk: they are there already, and a package may be replaced.
 class TileCache : public QGeoFileTileCache {
 public:
     TileCache(const QString& folder, const MapSourceList& sources)
@@ -25,7 +24,7 @@ public:
                 CacheAreas areas) override {
         const MapSource* source = m_sources.mapSource(tile.mapId());
         QGeoFileTileCache::insert(tile, bytes, format,
-                                  source && source->isLocal() ? MemoryCache : areas);
+                                  source && source->mayKeepTiles() ? areas : MemoryCache);
     }
 
 private:
@@ -152,13 +151,19 @@ void KartixGeoTiledMappingManagerEngine::assignMapIds(const QString& cachePath) 
     }
 
     // Tiles under an id that was lost, or has passed to another source, would show in the wrong
-    // map. They go before the new ids are written, so that a crash in between changes nothing.
+    // map, and others to the wrong user. They go before the new ids are written, so that a crash in
+    // between changes nothing.
+    QSet<int> shown = ids.trusted();
+    for (const MapSource* source : sources) {
+        if (!source->mayKeepTiles())
+            shown.remove(source->mapId());
+    }
     const QDir folder(cachePath);
     const QRegularExpression tileFile(R"(^Ozmira\w*-(\d+)-\d+-\d+-\d+)");
     QStringList stale;
     for (const QString& name : folder.entryList(QDir::Files, QDir::NoSort)) {
         const auto match = tileFile.match(name);
-        if (match.hasMatch() && !ids.trusted().contains(match.captured(1).toInt()))
+        if (match.hasMatch() && !shown.contains(match.captured(1).toInt()))
             stale.append(name);
     }
     removeFiles(folder, stale);

@@ -158,15 +158,21 @@ private slots:
 
     void keepsOnlineTilesForTheirOwnSource() {
         Testing::ScriptedServer server;
-        server.answer("/a,b/1/1/0.png?key=secret*end", {.body = plainTile(Qt::red)});
+        server.answer("/a,b/1/1/0.png?key=open", {.body = plainTile(Qt::red)});
         server.answer("/other/tile/1/0/1", {.body = plainTile(Qt::yellow)});
-        QVariantMap first =
-            showing(server.url().toString() + "/a%2Cb/${z}/${x}/${y}.png?key=${token}");
-        first["Kartix.token"] = "secret+&end";
+        const QString address = server.url().toString() + "/a%2Cb/${z}/${x}/${y}.png?key=";
         for (int run = 0; run < 2; ++run) {
-            MapWindow window(first);
+            MapWindow window(showing(address + "open"));
             QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::red));
             server.answer("/a,b/*", {.status = 404}); // from now on only the cache has it
+        }
+
+        QVariantMap secured = showing(address + "${token}"); // has the same id
+        secured["Kartix.token"] = "secret+&end";
+        for (const QColor colour : {Qt::green, Qt::blue}) {
+            server.answer("/a,b/1/1/0.png?key=secret*end", {.body = plainTile(colour)});
+            MapWindow window(secured);
+            QTRY_COMPARE(window.colourAt(384, 128), colour);
         }
 
         m_folder->write("cache/cacheinfo.json", R"({"mapIds": {)");
