@@ -15,7 +15,7 @@ QByteArray Utility::readFile(const QString& path, int size) {
     QFile file(path);
     if (!file.exists())
         return {};
-    if (!FileUtility::openToRead(file)) {
+    if (!FileUtility::openToReadWhole(file)) {
         qCritical() << Q_FUNC_INFO << "Error opening:" << path;
         return {};
     }

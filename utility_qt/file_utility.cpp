@@ -278,6 +278,17 @@ bool FileUtility::openToRead(QFile& file) {
            file.open(QIODevice::ReadOnly);
 }
 
+bool FileUtility::openToReadWhole(QFile& file) {
+    if (!openToRead(file))
+        return false;
+    if (file.size() <= largestFileInMemory)
+        return true;
+    qWarning("%s is too large to be read at once. It has %lld MB, of at most %lld.",
+             qUtf8Printable(file.fileName()), file.size() >> 20, largestFileInMemory >> 20);
+    file.close();
+    return false;
+}
+
 bool FileUtility::openOwn(QFile& file) {
     const QByteArray path = QFile::encodeName(file.fileName());
     struct stat named, opened;
@@ -304,7 +315,7 @@ bool FileUtility::openOwn(QFile& file) {
 
 QByteArray FileUtility::readFile(const QString& path) {
     QFile file(path);
-    return openToRead(file) ? file.readAll() : QByteArray();
+    return openToReadWhole(file) ? file.readAll() : QByteArray();
 }
 
 // The kernel itself refuses only those in folders like /tmp, and QSaveFile reads links by itself.

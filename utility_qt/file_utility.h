@@ -7,6 +7,8 @@
 //         qWarning("%s cannot be written.", qUtf8Printable(path));
 //     const QByteArray text = FileUtility::readFile(path); // null if there is no such file
 
+#include "utility_qt/network_utility.h"
+
 #include <QDateTime>
 #include <QDir>
 #include <QUrl>
@@ -84,11 +86,16 @@ public:
     // Not for a device or a pipe: to be read to its end, which may never come. Nor through a
     // planted link.
     static bool openToRead(QFile& file);
+    // What is read whole has to fit into the memory, wherever it comes from.
+    static constexpr qint64 largestFileInMemory = NetworkUtility::largestAnswerInMemory;
+    // Like `openToRead`, for a file that is then read at once. A larger one is refused, which the
+    // log tells. A stranger's stick may hold gigabytes under the name of a picture.
+    static bool openToReadWhole(QFile& file);
     // For a file that only the app itself writes, such as the part of a download, in a folder where
     // others may have put something of that name. Opens it to read and write, with what it holds.
     // A new file takes the place of a link and of another account's; false if those cannot go.
     static bool openOwn(QFile& file);
-    // Null when the file cannot be opened.
+    // Null when the file cannot be opened, or is larger than `largestFileInMemory`.
     static QByteArray readFile(const QString& path);
     // Whether the path is a link that another account than the system's has made, as in a folder
     // that people share, or one that leads out of a stick. It may lead to a file of the user's, so

@@ -121,7 +121,7 @@ QImage PictureUtility::read(const QByteArray& bytes, const QByteArray& format, q
 
 QImage PictureUtility::readFile(const QString& path, const QByteArray& format, qreal screenRatio) {
     QFile file(path);
-    return FileUtility::openToRead(file) ? read(file, format, screenRatio) : QImage();
+    return FileUtility::openToReadWhole(file) ? read(file, format, screenRatio) : QImage();
 }
 
 bool PictureUtility::isCutShort(const QByteArray& bytes) {

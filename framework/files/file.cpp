@@ -142,6 +142,10 @@ QVariant File::readAll() {
         refuse({ErrorRead, "What a device or a pipe tells may have no end."});
         return QByteArray();
     }
+    if (m_file.size() - m_file.pos() > FileUtility::largestFileInMemory) {
+        refuse({ErrorRead, "The file is too large to be read at once."});
+        return QByteArray();
+    }
     const QByteArray bytes = m_file.readAll();
     announceRead();
     return bytes;

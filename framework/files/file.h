@@ -111,7 +111,8 @@ public:
     Q_INVOKABLE void writeLine(const QJSValue& text);
     // At most so many bytes, as an ArrayBuffer.
     Q_INVOKABLE QVariant read(qint64 length);
-    // What is left of the file, as an ArrayBuffer.
+    // What is left of the file, as an ArrayBuffer. More than 128 MB are an `error`: `read` those in
+    // parts.
     Q_INVOKABLE QVariant readAll();
     // A string, in `textEncoding`, or an ArrayBuffer or a view of one. Anything else writes
     // nothing, and is an `error`.

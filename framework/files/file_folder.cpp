@@ -383,8 +383,10 @@ FileFolder* FileFolder::folder(const QString& folderName) const {
 
 Settings* FileFolder::settingsFile(const QString& fileName) const {
     QString path = filePath(fileName.isEmpty() ? "settings.ini" : fileName);
-    if (const QFileInfo entry(path); entry.exists() && !entry.isFile() && !entry.isDir()) {
-        qWarning("%s is no file, and keeps no settings.", qUtf8Printable(path));
+    const QFileInfo entry(path);
+    const bool isDevice = entry.exists() && !entry.isFile() && !entry.isDir();
+    if (isDevice || (entry.isFile() && entry.size() > FileUtility::largestFileInMemory)) {
+        qWarning("%s is no file of settings, and keeps none.", qUtf8Printable(path));
         path += "/settings.ini"; // where nothing can be, as reading a pipe would stop the app
     }
     return setJavaScriptOwnership(new Settings(path, CheckedIni::formatFor(path)));

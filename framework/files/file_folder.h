@@ -102,8 +102,9 @@ public:
     // In INI format; "settings.ini" for an empty name.
     Q_INVOKABLE Settings* settingsFile(const QString& fileName) const;
 
-    // An ArrayBuffer, which is empty where the file cannot be read. With the option "encode",
-    // "base64" or "hex", its bytes are the characters of that text.
+    // An ArrayBuffer, which is empty where the file cannot be read, or has more than 128 MB: a File
+    // reads that in parts. With the option "encode", "base64" or "hex", its bytes are the
+    // characters of that text.
     Q_INVOKABLE QVariant readFile(const QString& fileName,
                                   const QVariantMap& options = QVariantMap()) const;
     // Replaces the file by an ArrayBuffer or a text. The option "decode" says that the text is
@@ -114,7 +115,7 @@ public:
     Q_INVOKABLE QVariantMap readJsonFile(const QString& fileName) const;
     // Replaces the file by an object. Anything else, also an array, is refused.
     Q_INVOKABLE bool writeJsonFile(const QString& fileName, const QVariant& json);
-    // Reads UTF-8. Empty where the file cannot be read.
+    // Reads UTF-8. Empty where the file cannot be read, or has more than 128 MB.
     Q_INVOKABLE QString readTextFile(const QString& fileName) const;
     // Replaces the file by the text, in UTF-8. An object is refused, as are undefined and null.
     Q_INVOKABLE bool writeTextFile(const QString& fileName, const QJSValue& text);

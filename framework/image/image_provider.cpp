@@ -125,7 +125,5 @@ ThumbnailProvider::ThumbnailProvider()
 
 QImage ThumbnailProvider::requestImage(const QString& id, QSize* size, const QSize& requestedSize) {
     const QString path = QString::fromUtf8(QByteArray::fromBase64(id.toLatin1()));
-    QFile file(path);
-    const QByteArray bytes = FileUtility::openToRead(file) ? file.readAll() : QByteArray();
-    return showPicture(bytes, path, requestedSize, size);
+    return showPicture(FileUtility::readFile(path), path, requestedSize, size);
 }

@@ -7,6 +7,8 @@
 #include <QJsonDocument>
 
 bool keepIfDamagedJson(const QString& path, const QByteArray& content) {
+    if (content.isEmpty() && QFileInfo(path).size() > 0) // which cannot be read, or not at once
+        return false;
     if (content.trimmed().isEmpty() || QJsonDocument::fromJson(content).isObject())
         return true;
     // A file that stays as it is may be read many times.

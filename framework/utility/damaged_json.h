@@ -7,5 +7,5 @@
 // would erase it. This copies such `content` of the file to <path>.damaged first, or with a number
 // behind that if there is another already.
 //
-// False when the copy failed: the file must not be overwritten then.
+// False when the copy failed, or the file could not be read: it must not be overwritten then.
 bool keepIfDamagedJson(const QString& path, const QByteArray& content);

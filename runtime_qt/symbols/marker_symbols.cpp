@@ -206,12 +206,9 @@ void PictureMarkerSymbol::setUrl(const QUrl& url) {
         marker->set_url({});
         localUrl_ = url;
         const QScreen* const screen = QGuiApplication::primaryScreen();
-        QFile file(FileUtility::resolvedPath(url, true));
         const auto picture =
-            FileUtility::openToRead(file)
-                ? picture_in_file(file.readAll(),
-                                  screen ? static_cast<float>(screen->devicePixelRatio()) : 1)
-                : nullptr;
+            picture_in_file(FileUtility::readFile(FileUtility::resolvedPath(url, true)),
+                            screen ? static_cast<float>(screen->devicePixelRatio()) : 1);
         if (!picture && !url.isEmpty())
             qWarning("The picture of a symbol cannot be read: %s", qUtf8Printable(url.toString()));
         marker->set_image(picture, false);

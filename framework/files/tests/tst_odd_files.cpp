@@ -3,9 +3,11 @@
 #include "framework/files/file_info.h"
 #include "framework/logging/log_output.h"
 #include "framework/settings/settings.h"
+#include "framework/utility/damaged_json.h"
 #include "framework/zip/zip_reader.h"
 #include "framework/zip/zip_writer.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/picture_utility.h"
 
 #include <QtTest>
 
@@ -59,6 +61,28 @@ private slots:
         QCOMPARE(file.read(3).toByteArray().size(), 3);
         QCOMPARE(file.readAll().toByteArray().size(), 0);
         QCOMPARE(file.error(), int(File::ErrorRead));
+    }
+
+    void aHugeFileIsNotReadAtOnce() {
+        const QTemporaryDir home;
+        QImage(1, 1, QImage::Format_RGB32).save(home.filePath("huge"), "PNG");
+        QVERIFY(!PictureUtility::readFile(home.filePath("huge")).isNull());
+        QVERIFY(QFile::resize(home.filePath("huge"), FileUtility::largestFileInMemory + 1));
+        FileFolder folder(home.path());
+        QVERIFY(PictureUtility::readFile(home.filePath("huge")).isNull());
+        QCOMPARE(folder.readFile("huge").toByteArray().size(), 0);
+        const std::unique_ptr<Settings> settings(folder.settingsFile("huge"));
+        settings->setValue("tree", "oak");
+        settings->sync();
+        QVERIFY(!keepIfDamagedJson(home.filePath("huge"),
+                                   FileUtility::readFile(home.filePath("huge"))));
+
+        File file(home.filePath("huge"));
+        QVERIFY(file.open(File::OpenModeReadOnly));
+        QCOMPARE(file.readAll().toByteArray().size(), 0);
+        QCOMPARE(file.error(), int(File::ErrorRead));
+        QCOMPARE(file.read(4).toByteArray(), QByteArray("\x89PNG"));
+        QCOMPARE(file.readAll().toByteArray().size(), FileUtility::largestFileInMemory - 3);
     }
 
     void nothingIsWrittenThroughAnothersLink() {

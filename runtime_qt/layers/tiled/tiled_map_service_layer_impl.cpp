@@ -234,7 +234,7 @@ void Tiled_map_service_layer_impl::set_tile_from_url(int level, int col, int row
         on_set_tile(level, col, row, {});
     } else if (!FileUtility::isUrl(url)) {
         QFile file(FileUtility::resolvedPath(url));
-        set_tile_from_device(level, col, row, FileUtility::openToRead(file) ? &file : nullptr);
+        set_tile_from_device(level, col, row, FileUtility::openToReadWhole(file) ? &file : nullptr);
     } else if (exchange_) {
         exchange_->download({level, col, row}, url);
     }
