@@ -1,11 +1,13 @@
 #include "core/common/json_exception.h"
 #include "core/common/json_object.h"
 #include "core/common/report.h"
+#include "runtime_qt/core/date_text.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/kartix_runtime_impl.h"
 #include "runtime_qt/core/scratch_folder.h"
 #include "runtime_qt/core/service_error.h"
 #include "testing/peak_memory.h"
+#include "testing/time_zone.h"
 #include "utility_qt/file_utility.h"
 
 #include <QJsonDocument>
@@ -48,6 +50,37 @@ private slots:
         QVariantMap map;
         QTEST(JSON_helper::load_JSON(map, text), "read");
         QTEST(JSON_helper::variant_map_to_JSON(map), "written");
+    }
+
+    void textsNameMoments() {
+        const auto utc = [](const char* time) {
+            return std::optional(QDateTime::fromString(time, Qt::ISODate).toMSecsSinceEpoch());
+        };
+        const struct {
+            const char* zone;
+            const char* text;
+            std::optional<qint64> moment;
+        } cases[] = {
+            // In this night, clocks went from 0:00 to 1:00.
+            {"America/Sao_Paulo", "2017-10-15", utc("2017-10-15T03:00:00Z")},
+            {"America/Sao_Paulo", " 20171015 ", utc("2017-10-15T03:00:00Z")},
+            {"America/Sao_Paulo", "2017-10-15 00:00", utc("2017-10-15T03:00:00Z")},
+            {"America/Sao_Paulo", "2017-10-15T00:30:00", utc("2017-10-15T03:30:00Z")},
+            {"America/Sao_Paulo", "2017-10-15T00:30:00-02:00", utc("2017-10-15T02:30:00Z")},
+            {"America/Sao_Paulo", "20171015013000", utc("2017-10-15T03:30:00Z")},
+            {"America/Sao_Paulo", "20171014T233000", utc("2017-10-15T02:30:00Z")},
+            {"Europe/Berlin", "2026-03-29T02:30:00", utc("2026-03-29T01:30:00Z")},
+            {"Europe/Berlin", "1774747800000", utc("2026-03-29T01:30:00Z")},
+            {"Europe/Berlin", "2017", {}},
+            {"Europe/Berlin", "20171315", {}},
+            {"Europe/Berlin", "2017-02-30", {}},
+            {"Europe/Berlin", "soon", {}},
+            {"Europe/Berlin", "", {}},
+        };
+        for (const auto& [zone, text, moment] : cases) {
+            const Testing::Time_zone here(zone);
+            QVERIFY2(moment_in_text(text) == moment, text);
+        }
     }
 
     // Packed, these 36 MB are 36 KB. As values they would take 1.4 GB.

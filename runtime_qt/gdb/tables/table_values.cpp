@@ -4,6 +4,7 @@
 #include "core/geodatabase/base/bound_row_value.h"
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/base/type_names.h"
+#include "runtime_qt/core/date_text.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
@@ -60,20 +61,15 @@ Real real_in(const QVariant& value) {
     return Real(number);
 }
 
-// A day without a time is the one that the device's clock shows.
-std::optional<QDate> day_in(const QVariant& value) {
-    const QString text = value.userType() == QMetaType::QString ? value.toString().trimmed() : "";
-    const QDate day = text.size() == 10 ? QDate::fromString(text, Qt::ISODate) : QDate();
-    return day.isValid() ? std::optional(day) : std::nullopt;
+std::optional<qint64> milliseconds_in(const QVariant& value) {
+    if (value.userType() == QMetaType::QString)
+        return moment_in_text(value.toString());
+    const QDateTime time = value.toDateTime();
+    return time.isValid() ? time.toMSecsSinceEpoch() : whole_number_in(value);
 }
 
 Date_time moment_in(const QVariant& value) {
-    if (const auto day = day_in(value))
-        return Vorl_runtimecore::Common::start_of_local_day(
-            std::chrono::sys_days() + std::chrono::days(QDate(1970, 1, 1).daysTo(*day)));
-    const QDateTime time = value.toDateTime();
-    const std::optional<qint64> milliseconds =
-        time.isValid() ? time.toMSecsSinceEpoch() : whole_number_in(value);
+    const std::optional<qint64> milliseconds = milliseconds_in(value);
     if (!milliseconds || std::abs(*milliseconds) > 2 * latest_date)
         refuse_value(value, "a date");
     return Date_time::from_unix_milliseconds(*milliseconds);

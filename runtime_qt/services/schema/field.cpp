@@ -1,5 +1,6 @@
 #include "runtime_qt/services/schema/field.h"
 
+#include "runtime_qt/core/date_text.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/core/record.h"
 #include "runtime_qt/services/base/service_json.h"
@@ -47,10 +48,10 @@ const Field_type_row& row_of(FieldType type) {
 
 // Invalid for a value that is neither a number nor a date's text.
 QDateTime attribute_date(const QVariant& value) {
-    bool is_number = false;
-    const qint64 milliseconds = value.toLongLong(&is_number);
-    return is_number ? QDateTime::fromMSecsSinceEpoch(milliseconds)
-                     : QDateTime::fromString(value.toString(), Qt::ISODateWithMs).toLocalTime();
+    bool is_number = value.userType() != QMetaType::QString;
+    const qint64 number = is_number ? value.toLongLong(&is_number) : 0;
+    const auto moment = is_number ? std::optional(number) : moment_in_text(value.toString());
+    return moment ? QDateTime::fromMSecsSinceEpoch(*moment) : QDateTime();
 }
 
 // Qt would cut a number that is too large, and make a null id of any other text.
