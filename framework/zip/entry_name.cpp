@@ -56,6 +56,32 @@ QByteArray pageOf(const QLocale& system) {
     case QLocale::Croatian:
     case QLocale::Romanian:
         return "IBM852";
+    case QLocale::Portuguese:
+    case QLocale::Spanish:
+    case QLocale::Catalan:
+    case QLocale::Galician:
+    case QLocale::Basque:
+    case QLocale::French:
+    case QLocale::Italian:
+    case QLocale::German:
+    case QLocale::Dutch:
+    case QLocale::Danish:
+    case QLocale::Swedish:
+    case QLocale::NorwegianBokmal:
+    case QLocale::NorwegianNynorsk:
+    case QLocale::Finnish:
+    case QLocale::Icelandic:
+    case QLocale::Irish:
+        return "IBM850";
+    case QLocale::Turkish:
+    case QLocale::Azerbaijani:
+        return "IBM857";
+    case QLocale::Estonian:
+    case QLocale::Latvian:
+    case QLocale::Lithuanian:
+        return "IBM775";
+    case QLocale::Hebrew:
+        return "IBM862";
     default:
         return formatsOwnPage;
     }

@@ -2,7 +2,8 @@
 
 #include <QtTest>
 
-// The bytes are Python's, from its codecs cp932, cp949, cp950, gbk, cp866 and cp852.
+// The bytes are Python's, from its codecs cp932, cp949, cp950, gbk, cp866, cp852, cp850,
+// cp857 and cp775.
 class EntryNameTest : public QObject {
     Q_OBJECT
 
@@ -20,6 +21,10 @@ private slots:
         QTest::newRow("Russian") << "ru_RU" << QByteArray("8ee2e7f1e22e747874") << "Отчёт.txt";
         QTest::newRow("Polish") << "pl_PL" << QByteArray("57a26a742e747874") << "Wójt.txt";
         QTest::newRow("German") << "de_DE" << QByteArray("4d81e15c612e747874") << "Müß\\a.txt";
+        QTest::newRow("Brazil") << "pt_BR" << QByteArray("53c66f204a6fc66f2e747874")
+                                << "São João.txt";
+        QTest::newRow("Turkish") << "tr_TR" << QByteArray("98a79f8d2e747874") << "İğşı.txt";
+        QTest::newRow("Lithuanian") << "lt_LT" << QByteArray("cf656dd36c61706973") << "Žemėlapis";
         QTest::newRow("no Japanese") << "ja_JP" << QByteArray("4d8120") << "Mü ";
         QTest::newRow("UTF-8") << "ja_JP" << QByteArray("c3a92e747874") << "é.txt";
     }
