@@ -110,3 +110,10 @@ QString databaseOfJournal(const QString& path) {
     }
     return {};
 }
+
+void warnOfLeftLog(const QString& path) {
+    const QString log = path + "-wal";
+    if (!databaseOfJournal(log).isNull())
+        qWarning("%s goes without its last edits, which are in %s. Both files belong together.",
+                 qUtf8Printable(path), qUtf8Printable(log));
+}

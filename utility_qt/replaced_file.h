@@ -16,3 +16,7 @@ bool replaceFile(const QString& path, const std::function<bool()>& replace);
 
 // The database that a journal belongs to by its name; null for any other file.
 QString databaseOfJournal(const QString& path);
+
+// For a file that is copied, moved or sent by itself. If it is a database that has edits in a log
+// beside it, as after a full disk or while it is being edited, the app's log says so.
+void warnOfLeftLog(const QString& path);

@@ -1,6 +1,7 @@
 #include "core/sqlite_files/safe_files.h"
 
 #include "core/common/ascii.h"
+#include "core/sqlite_files/reserved_room.h"
 
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -21,15 +22,21 @@ bool is_shared_journal(std::string_view name) {
            std::ranges::all_of(name.substr(start), Common::Ascii::is_hex_digit);
 }
 
+bool is_safe_to_open(const char* name, int flags) {
+    struct stat status;
+    if (!name)
+        return true;
+    if ((flags & SQLITE_OPEN_SUPER_JOURNAL) && !is_shared_journal(name))
+        return false;
+    return ::stat(name, &status) != 0 || S_ISREG(status.st_mode);
+}
+
 struct Guarded_vfs : sqlite3_vfs {
     sqlite3_vfs* system;
 };
 
-int open_if_safe(sqlite3_vfs* vfs, const char* name, sqlite3_file* file, int flags, int* granted) {
-    sqlite3_vfs* const system = static_cast<Guarded_vfs*>(vfs)->system;
-    file->pMethods = nullptr;
-    return is_safe_to_open(name, flags) ? system->xOpen(system, name, file, flags, granted)
-                                        : SQLITE_CANTOPEN;
+int open_guarded(sqlite3_vfs* vfs, const char* name, sqlite3_file* file, int flags, int* granted) {
+    return open_if_safe(static_cast<Guarded_vfs*>(vfs)->system, name, file, flags, granted);
 }
 
 constexpr char guarded_files[] = "kartix_guarded";
@@ -42,7 +49,7 @@ void register_guarded_files() {
     // For good: SQLite keeps it in a list.
     Guarded_vfs& vfs = *new Guarded_vfs{*system, system};
     vfs.zName = guarded_files;
-    vfs.xOpen = open_if_safe;
+    vfs.xOpen = open_guarded;
     sqlite3_vfs_register(&vfs, false);
 }
 
@@ -63,13 +70,13 @@ std::string read_header(sqlite3_file* file) {
 
 } // namespace
 
-bool is_safe_to_open(const char* name, int flags) {
-    struct stat status;
-    if (!name)
-        return true;
-    if ((flags & SQLITE_OPEN_SUPER_JOURNAL) && !is_shared_journal(name))
-        return false;
-    return ::stat(name, &status) != 0 || S_ISREG(status.st_mode);
+int open_if_safe(sqlite3_vfs* system, const char* name, sqlite3_file* file, int flags,
+                 int* granted) {
+    file->pMethods = nullptr;
+    if (!is_safe_to_open(name, flags))
+        return SQLITE_CANTOPEN;
+    const int code = system->xOpen(system, name, file, flags, granted);
+    return code == SQLITE_OK ? reserve_room_for_log(name, file, flags) : code;
 }
 
 void guard_default_files() {

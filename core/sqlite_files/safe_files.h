@@ -3,14 +3,17 @@
 #include <string>
 
 struct sqlite3_file;
+struct sqlite3_vfs;
 
 namespace Vorl_runtimecore::Sqlite_files {
 
 // SQLite finds the journals of a database by their names, and trusts what they say. Those that came
 // with somebody's database may have it delete any file, or wait for ever at a named pipe.
 
-// Whether SQLite may open a file. The arguments are those of its xOpen, and the name may be null.
-bool is_safe_to_open(const char* name, int flags);
+// Opens a file by that file system, if SQLite may open it, and has it reserve room for its log. The
+// arguments are those of SQLite's xOpen.
+int open_if_safe(sqlite3_vfs* system, const char* name, sqlite3_file* file, int flags,
+                 int* granted);
 
 // Makes this the rule for whatever the process opens from now on by SQLite's default file system,
 // such as Qt's databases. Starts SQLite, which takes no settings from then on.

@@ -307,6 +307,7 @@ bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileNa
         return false;
     const QString source = m_folder.filePath(FileUtility::plainPath(oldFileName));
     const QString target = m_folder.filePath(FileUtility::plainPath(newFileName));
+    warnOfLeftLog(source);
     const auto move = [&] {
         return leavesItsVolume(source, target) ? moveByCopying(source, target)
                                                : m_folder.rename(source, target);
@@ -329,8 +330,10 @@ bool FileFolder::copyFile(const QString& fileName, const QString& filePath) cons
     if (QDir::isRelativePath(resolved) && !mayWrite(Q_FUNC_INFO))
         return false;
     const QString target = m_folder.absoluteFilePath(resolved);
-    return source.isDir() ? copyFolder(source.filePath(), target)
-                          : copyOneFile(source.filePath(), target);
+    if (source.isDir())
+        return copyFolder(source.filePath(), target);
+    warnOfLeftLog(source.filePath());
+    return copyOneFile(source.filePath(), target);
 }
 
 bool FileFolder::copyFolder(const QString& source, const QString& target) {

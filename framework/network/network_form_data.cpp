@@ -2,6 +2,7 @@
 
 #include "framework/base/debug.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QFileInfo>
 
@@ -55,6 +56,7 @@ bool NetworkFormData::appendFile(const QString& key, const QString& reference) {
         m_unreadablePath = path;
         return false;
     }
+    warnOfLeftLog(path);
     addFile(key, options["filename"], options["type"], std::move(file),
             options["offset"].toLongLong(), options["size"].toLongLong());
     return true;

@@ -4,6 +4,7 @@
 #include "framework/zip/archive_append.h"
 #include "framework/zip/replacement_file.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QTimer>
 
@@ -113,6 +114,7 @@ bool ZipWriter::addFile(const QString& filePath, const QString& archivedFilePath
     const QString name =
         QDir::cleanPath(archivedFilePath.isEmpty() ? sourceInfo.fileName() : archivedFilePath);
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Adding as:" << name;
+    warnOfLeftLog(source.fileName());
     const NewZipEntry entry{source, name.toUtf8(), comment.toUtf8()};
     if (std::max(entry.name.size(), entry.comment.size()) > 0xFFFF) { // minizip would overrun
         qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Name or comment too long";

@@ -39,10 +39,10 @@ void QmlGeodatabase::setPath(const QString& path) {
         return;
     if (isParentOf(m_geodatabase))
         emit m_geodatabase->stopQueries();
-    if (m_geodatabase) // the app may copy its file right after this
-        m_geodatabase->finishFile();
+    // The app may copy its file right after this.
+    const QString trouble = m_geodatabase ? m_geodatabase->finishFile() : QString();
     m_path = resolved;
-    openAndTell(resolved);
+    openAndTell(resolved, trouble);
 }
 
 void QmlGeodatabase::openUnlocked() {
@@ -50,8 +50,14 @@ void QmlGeodatabase::openUnlocked() {
         openAndTell(path());
 }
 
-void QmlGeodatabase::openAndTell(const QString& path) {
+// `trouble` is that of the former file.
+void QmlGeodatabase::openAndTell(const QString& path, const QString& trouble) {
     if (!open(path, useAdvancedSymbology()))
+        return;
+    const QPointer<QObject> alive(this);
+    if (!trouble.isEmpty())
+        raiseError(QmlEnums::CategoryProperty, trouble);
+    if (!alive)
         return;
     emit validChanged();
     emit pathChanged();

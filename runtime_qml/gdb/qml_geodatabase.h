@@ -23,8 +23,9 @@ signals:
 // that QML declares go over to the new file. If that is the same one again, the features that were
 // read before have their table there. The same path again opens the file that has taken the place
 // of the open one, if there is one. With an empty path the file is closed, has all edits, and may
-// be copied. A table ends with its geodatabase, so a script that keeps one keeps the other too,
-// unless a layer has it.
+// be copied. If something has kept the last edits out of it, `error` tells first, and which files
+// to copy together. A table ends with its geodatabase, so a script that keeps one keeps the other
+// too, unless a layer has it.
 class QmlGeodatabase : public QmlObject {
     Q_OBJECT
     Q_PROPERTY(bool valid READ valid NOTIFY validChanged)
@@ -55,7 +56,8 @@ public:
     const OpenedFileNews& news() const { return m_news; }
 
     // Whether the file is open. If it cannot be opened, the reason is in the log. One that another
-    // program has locked for longer than two seconds is opened once that has ended.
+    // program has locked for longer than two seconds, or for which a full disk has no room, is
+    // opened once that has ended.
     bool valid() const { return m_geodatabase && m_geodatabase->isValid(); }
     bool isLocked() const { return m_geodatabase && m_geodatabase->isLocked(); }
     QString path() const { return rtPath().isEmpty() ? m_path : rtPath(); }
@@ -100,7 +102,7 @@ private:
 
     void tellEdits();
     void openUnlocked();
-    void openAndTell(const QString& path);
+    void openAndTell(const QString& path, const QString& trouble = {});
     bool open(const QString& path, bool useAdvancedSymbology);
 
     QString rtPath() const { return m_geodatabase ? m_geodatabase->path() : QString(); }

@@ -196,7 +196,9 @@ void LocalTable::bind(bool preferName) {
         missLayer(*m_geodatabase,
                   m_layerId != -1 && !preferName ? QString::number(m_layerId) : m_layerName);
     else if (m_geodatabase->isLocked())
-        table().setMissing(path + " is in use by another program. It opens once that has ended.");
+        table().setMissing(path +
+                           " is in use by another program, or the disk is full. It opens once "
+                           "that has ended.");
     else
         table().setMissing(path.isEmpty()            ? QString() // it may be still to come
                            : QFileInfo::exists(path) ? path + " cannot be opened as a geodatabase."

@@ -98,6 +98,20 @@ Latest_writes& latest_writes() {
     return writes;
 }
 
+// Whether a log is left since the file cannot be written, and not since somebody is in the way.
+bool is_failure(int result) {
+    return result != SQLITE_OK && result != SQLITE_BUSY && result != SQLITE_LOCKED &&
+           result != SQLITE_INTERRUPT;
+}
+
+std::string text_of_left_log(const std::string& file, int result) {
+    return file +
+           " lacks its last edits, as they cannot be written into it: " + sqlite3_errstr(result) +
+           ". They are in " + file +
+           "-wal. Both files belong together: copy or move the one only with the other, and delete "
+           "neither.";
+}
+
 std::string savepoint_name(std::size_t depth) {
     return 't' + std::to_string(depth);
 }
@@ -186,30 +200,39 @@ void Sqlite_database::close() noexcept {
     // This fails while another connection has the log open. The last one to close succeeds. That of
     // a file which has been replaced would delete the log of the new one, with its latest edits.
     sqlite3_busy_timeout(handle, 0);
+    int result = SQLITE_OK;
     if (!is_log_of_another)
-        sqlite3_exec(handle, "PRAGMA journal_mode = DELETE", nullptr, nullptr, nullptr);
+        result = sqlite3_exec(handle, "PRAGMA journal_mode = DELETE", nullptr, nullptr, nullptr);
+    const bool may_leave_log = is_failure(result) && !is_read_only();
     connection_.close();
+    if (struct stat log{}; may_leave_log && identity_of(file_) == identity_ &&
+                           stat((file_ + "-wal").c_str(), &log) == 0 && log.st_size > 0)
+        Common::report("%s", text_of_left_log(file_, result).c_str());
 }
 
-bool Sqlite_database::merge_log() noexcept {
+bool Sqlite_database::merge_log(std::string& failure) {
     sqlite3* const handle = connection_.handle();
-    if (!handle || connection_.has_lost_file())
+    if (!handle || is_read_only() || connection_.has_lost_file())
         return true;
     sqlite3_busy_timeout(handle, 0);
     const int result =
         sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_TRUNCATE, nullptr, nullptr);
     connection_.set_busy_timeout(connection_.busy_timeout());
-    return result != SQLITE_BUSY && result != SQLITE_LOCKED;
+    if (is_failure(result))
+        failure = text_of_left_log(file_, result);
+    return result == SQLITE_OK;
 }
 
-bool Sqlite_database::copy_log() noexcept {
+bool Sqlite_database::copy_log(std::string& failure) {
     sqlite3* const handle = connection_.handle();
-    if (!handle || connection_.has_lost_file())
+    if (!handle || is_read_only() || connection_.has_lost_file())
         return true;
     int frames = 0, copied = 0;
     const int result =
         sqlite3_wal_checkpoint_v2(handle, "main", SQLITE_CHECKPOINT_PASSIVE, &frames, &copied);
-    return result != SQLITE_BUSY && result != SQLITE_LOCKED && copied == frames;
+    if (is_failure(result))
+        failure = text_of_left_log(file_, result);
+    return result == SQLITE_OK && copied == frames;
 }
 
 bool Sqlite_database::is_read_only() const {

@@ -32,15 +32,17 @@ public:
     ~Sqlite_database();
 
     // Rolls back what is not committed and leaves one complete file, without a write-ahead log.
+    // Where the disk fails, the app's log tells which files belong together.
     void close() noexcept;
     bool is_closed() const { return !connection_.handle(); }
 
     // Moves what was committed from the write-ahead log into the file, so that a copy of the file
-    // alone has it. Waits for nothing: false if somebody who reads or writes is in the way.
-    bool merge_log() noexcept;
+    // alone has it. Waits for nothing: false if somebody who reads or writes is in the way. If it
+    // is something else, such as a full disk, `failure` says so, and which files belong together.
+    bool merge_log(std::string& failure);
 
     // The same while others go on writing, which leaves the log as long as it is.
-    bool copy_log() noexcept;
+    bool copy_log(std::string& failure);
 
     // For plain SQL that needs neither geometries nor dates.
     Sqlite_rs::Connection& connection() { return connection_; }

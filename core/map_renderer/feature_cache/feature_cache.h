@@ -90,7 +90,8 @@ public:
     std::weak_ptr<Shared_database> get_shared_database() const { return database_; }
 
     // See Shared_database.
-    bool merge_log() { return database_->merge_log(); }
+    bool merge_log(std::string* failure = nullptr) { return database_->merge_log(failure); }
+    bool await_merge(std::string& failure) { return database_->await_merge(failure); }
     bool leave_log() { return database_->leave_log(); }
     bool has_lost_file() const { return database_->has_lost_file(); }
 

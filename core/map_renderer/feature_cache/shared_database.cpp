@@ -1,10 +1,12 @@
 #include "core/map_renderer/feature_cache/shared_database.h"
 
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/database/long_change.h"
 #include "core/map_renderer/feature_cache/shared_by_file.h"
+#include "core/sqlite_files/reserved_room.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 
@@ -139,7 +141,8 @@ void Shared_database::set_journal_mode_(std::chrono::milliseconds patience) {
     try {
         sqlite.connection().set_busy_timeout(patience);
         is_ready = sqlite.is_read_only() || has_log();
-        if (!is_ready) {
+        has_left_log_ = !is_ready && !Sqlite_files::has_room_for_log(file_);
+        if (!is_ready && !has_left_log_) {
             sqlite.connection().set_busy_timeout(0ms);
             sqlite.execute_sql("PRAGMA journal_mode = WAL;");
             is_ready = has_log();
@@ -148,6 +151,8 @@ void Shared_database::set_journal_mode_(std::chrono::milliseconds patience) {
         // The folder cannot be written. The file is still good for reading.
     } catch (const Common::Sqlite_busy_exception&) {
         waits_for_log_ = true;
+    } catch (const Common::Sqlite_full_exception&) {
+        has_left_log_ = true;
     }
     sqlite.connection().set_busy_timeout(patience_for_others);
     // Without a log, an open cursor would keep an edit from committing.
@@ -264,7 +269,7 @@ void Shared_database::give_back_(std::unique_ptr<Connection> reader) noexcept {
         idle_readers_.push_back(std::move(reader));
 }
 
-bool Shared_database::merge_log() {
+bool Shared_database::merge_log(std::string* failure) {
     const std::unique_lock lock(writer_mutex_, std::try_to_lock);
     if (!lock || lock_depth_ > 0)
         return false;
@@ -272,13 +277,24 @@ bool Shared_database::merge_log() {
         return false;
     if (!log_has_edits_)
         return true;
+    if (long_merge_.valid() && long_merge_.wait_for(0s) == std::future_status::timeout)
+        return false;
+    std::string reason = long_merge_.valid() ? long_merge_.get() : "";
     std::error_code missing;
     const std::uintmax_t size = std::filesystem::file_size(file_ + "-wal", missing);
-    if (missing || size <= most_merged_at_once)
-        return merge_log_();
-    if (!long_merge_.valid() || long_merge_.wait_for(0s) != std::future_status::timeout)
-        long_merge_ = std::async([this] { merge_long_log_(); });
-    return false;
+    if (reason.empty() && (missing || size <= most_merged_at_once))
+        merge_log_(reason);
+    else if (reason.empty())
+        long_merge_ = std::async([this] { return merge_long_log_(); });
+    if (failure)
+        *failure = std::move(reason);
+    return !log_has_edits_;
+}
+
+bool Shared_database::await_merge(std::string& failure) {
+    if (long_merge_.valid())
+        long_merge_.wait();
+    return merge_log(&failure);
 }
 
 bool Shared_database::has_lost_file() {
@@ -317,20 +333,26 @@ bool Shared_database::leave_log() {
 }
 
 // For who holds the lock.
-bool Shared_database::merge_log_() noexcept {
-    log_has_edits_ = !writer_->database->get_connection_().merge_log();
-    return !log_has_edits_;
+void Shared_database::merge_log_(std::string& failure) {
+    log_has_edits_ = !writer_->database->get_connection_().merge_log(failure);
 }
 
 // On a connection of its own, while edits go on. What they add meanwhile is little.
-void Shared_database::merge_long_log_() {
-    std::unique_ptr<Connection> reader = borrow_reader_();
-    const bool is_copied = !reader || reader->database->get_connection_().copy_log();
-    if (reader)
-        give_back_(std::move(reader));
-    const std::unique_lock lock(writer_mutex_, std::try_to_lock);
-    if (is_copied && lock)
-        merge_log_();
+std::string Shared_database::merge_long_log_() {
+    std::string failure;
+    try {
+        std::unique_ptr<Connection> reader = borrow_reader_();
+        const bool is_copied = !reader || reader->database->get_connection_().copy_log(failure);
+        if (reader)
+            give_back_(std::move(reader));
+        const std::unique_lock lock(writer_mutex_, std::try_to_lock);
+        if (is_copied && lock)
+            merge_log_(failure);
+    } catch (const std::exception& error) { // the file cannot be opened once more
+        failure =
+            file_ + " may lack the last edits, which are in " + file_ + "-wal: " + error.what();
+    }
+    return failure;
 }
 
 // What a script has kept to the end, such as the result of a query, is never deleted. Its database
@@ -355,13 +377,17 @@ void Shared_database::close_() {
     if (long_merge_.valid())
         long_merge_.wait();
     const std::unique_lock lock(writer_mutex_, std::try_to_lock);
-    if (!lock) // a thread is still at work, and its edit will not be committed
-        return merge_long_log_();
+    if (!lock) { // a thread is still at work, and its edit will not be committed
+        if (const std::string failure = merge_long_log_(); !failure.empty())
+            Common::report("%s", failure.c_str());
+        return;
+    }
     {
         const std::lock_guard guard(readers_mutex_);
         idle_readers_.clear();
     }
-    merge_log_(); // another process may have the file open, and so keep the log
+    std::string failure; // which the closing tells
+    merge_log_(failure); // another process may have the file open, and so keep the log
     Geodatabase::Database::close(writer_->database);
 }
 

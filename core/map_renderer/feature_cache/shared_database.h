@@ -24,8 +24,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // of their own and see what was committed, so drawing and editing never wait for each other.
 // Readers of a database in memory have to take the lock too.
 //
-// A file that another program is using gets its log, and readers, only when that has ended. While
-// another program writes, an edit waits for two seconds at most, and fails.
+// A file that another program is using gets its log, and readers, only when that has ended, and one
+// on a full disk after an edit that had room. While another program writes, an edit waits for two
+// seconds at most, and fails.
 //
 // At the end of the process, files that somebody still holds are closed.
 class Shared_database : public std::enable_shared_from_this<Shared_database> {
@@ -80,7 +81,11 @@ public:
     // Moves edits from the log into the file, so that a copy of the file alone has them. Waits for
     // nothing: false if a query or an edit is in the way. Without new edits it does nothing. A long
     // log, as a sync leaves it, is moved on another thread, and the answer is false until then.
-    bool merge_log();
+    // It is also false if the disk fails or is full. Then `failure` says so.
+    bool merge_log(std::string* failure = nullptr);
+
+    // Waits for that other thread, and says whether it has moved all edits.
+    bool await_merge(std::string& failure);
 
     // Ends the log itself, after `merge_log`, so that the file alone can be read even where nothing
     // can be written. False while somebody reads, or another program has the file open. After the
@@ -114,8 +119,8 @@ private:
     void tell_of_edit_() noexcept;
     std::unique_ptr<Connection> borrow_reader_();
     void give_back_(std::unique_ptr<Connection> reader) noexcept;
-    bool merge_log_() noexcept;
-    void merge_long_log_();
+    void merge_log_(std::string& failure);
+    std::string merge_long_log_();
     void close_at_exit_();
     void close_();
 
@@ -144,7 +149,8 @@ private:
     std::vector<std::unique_ptr<Connection>> idle_readers_;
     int schema_version_ = 0;
 
-    std::future<void> long_merge_; // the last member: its end is waited for before the others go
+    // Its result is its failure. The last member: its end is waited for before the others go.
+    std::future<std::string> long_merge_;
 };
 
 // How many rows the connection has changed since it was opened, whether that was undone or not.

@@ -103,10 +103,8 @@ int open_journal_or_file(sqlite3_vfs* vfs, const char* name, sqlite3_file* file,
                          int* granted) {
     static const sqlite3_io_methods methods = make_journal_methods();
     sqlite3_vfs* const system = static_cast<Journal_vfs*>(vfs)->system;
-    if (!Sqlite_files::is_safe_to_open(name, flags))
-        return SQLITE_CANTOPEN;
     if (!(flags & SQLITE_OPEN_SUBJOURNAL)) {
-        const int code = system->xOpen(system, name, file, flags, granted);
+        const int code = Sqlite_files::open_if_safe(system, name, file, flags, granted);
         return code == SQLITE_OK && name && (flags & SQLITE_OPEN_MAIN_DB)
                    ? put_foreign_log_aside(name, file)
                    : code;

@@ -5,6 +5,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/sqlite_files/reserved_room.h"
 #include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 #include "runtime_qt/core/exception.h"
@@ -25,6 +26,7 @@ namespace Database_cache = Vorl_runtimecore::Geodatabase::Database_cache;
 
 namespace {
 
+using Vorl_runtimecore::Sqlite_files::has_room_for_log;
 using Tables = QList<QPointer<GeodatabaseFeatureTable>>;
 
 struct Temp_folder {
@@ -51,8 +53,10 @@ stamp_of(std::optional<std::pair<std::uint64_t, std::uint64_t>> identity,
     return identity;
 }
 
-// Without waiting.
+// By another program, or since a full disk has no room for a log. Without waiting.
 bool is_locked(const QString& path) {
+    if (!has_room_for_log(path.toStdString()))
+        return true;
     const Vorl_runtimecore::Sqlite_rs::Lock_patience none(std::chrono::milliseconds(0));
     try {
         Database_cache::open_unlisted_database(path.toStdString());
@@ -104,6 +108,10 @@ void Geodatabase::open() {
     } catch (const Vorl_runtimecore::Common::Sqlite_busy_exception&) {
         followLock();
         throw;
+    } catch (const Vorl_runtimecore::Common::Sqlite_exception&) {
+        if (!has_room_for_log(path_.toStdString()))
+            followLock();
+        throw;
     }
 }
 
@@ -128,13 +136,18 @@ void Geodatabase::followEdits() {
     editListener_ = listenToEdits(cache_->get_shared_database(), this, [this] { emit edited(); });
 }
 
-void Geodatabase::finishFile() {
+QString Geodatabase::finishFile() {
     constexpr int patience_ms = 1000;
     const QDeadlineTimer end(patience_ms);
-    while (cache_ && !cache_->merge_log()) {
-        if (end.hasExpired())
-            return qWarning("%s is still in use. Its last edits are in %s-wal until that ends.",
-                            qUtf8Printable(path_), qUtf8Printable(path_));
+    std::string failure;
+    for (bool isLast = false;
+         cache_ && !(isLast ? cache_->await_merge(failure) : cache_->merge_log(&failure));
+         isLast = end.hasExpired()) {
+        if (!failure.empty())
+            return QString::fromStdString(failure);
+        if (isLast)
+            return path_ + " is still in use. Its last edits are in " + path_ +
+                   "-wal until that ends: copy or move both files together.";
         emit fileAwaited();
         QThread::msleep(5);
     }
@@ -145,6 +158,7 @@ void Geodatabase::finishFile() {
         emit fileAwaited();
         QThread::msleep(5);
     }
+    return {};
 }
 
 void Geodatabase::endTables() {

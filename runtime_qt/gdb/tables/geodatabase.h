@@ -38,14 +38,16 @@ public:
     static QString tempFolder();
 
     bool isValid() const { return cache_ != nullptr; }
-    // Whether it is not valid for as long as another program uses the file.
+    // Whether it is not valid for as long as another program uses the file, or the disk is full.
     bool isLocked() const { return isLocked_; }
     // False once another file has taken the place of the open one, or this has other rows by that.
     bool isCurrent() const;
 
     // Brings the last edits into the file itself, so that it may be copied. Maps begin their
-    // drawing anew for that; a query that is being read may keep it waiting for a moment.
-    void finishFile();
+    // drawing anew for that; a query that is being read may keep it waiting for a moment. Where
+    // that goes on, or the disk is full, the text says so and which files belong together. Empty if
+    // all is well.
+    [[nodiscard]] QString finishFile();
 
     // From now on the tables take no edits, as if they had never been initialized.
     void endTables();

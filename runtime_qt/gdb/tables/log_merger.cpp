@@ -32,11 +32,16 @@ void LogMerger::noteEdit() {
 void LogMerger::merge() {
     const std::shared_ptr<Database> database = database_.lock();
     if (!database)
-        deleteLater();
-    else if (database->merge_log())
+        return deleteLater();
+    std::string failure;
+    const bool isMerged = database->merge_log(&failure);
+    if (isMerged || !failure.empty())
         mergeBy_ = Clock::now() + longestDelay;
-    else
-        start(soon); // somebody is in the way
+    if (!isMerged)
+        start(failure.empty() ? soon : longestDelay); // or somebody is in the way
+    if (!failure.empty() && !hasFailed_)
+        qWarning("%s", failure.c_str());
+    hasFailed_ = !isMerged && (hasFailed_ || !failure.empty());
 }
 
 } // namespace VorlRuntimeQt

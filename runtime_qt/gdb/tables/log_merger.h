@@ -11,7 +11,8 @@ namespace VorlRuntimeQt {
 // A LogMerger brings the edits of a database into its file, on its own thread: on another one that
 // could spoil a copy which a script is just taking. Each merge waits for the disk several times. So
 // the first edit after a quiet time is merged at once, but while more follow, that is done every
-// ten seconds, and once they end. Without edits it sleeps. It ends with the database.
+// ten seconds, and once they end. Where the disk is full, it says so once and tries again as often.
+// Without edits it sleeps. It ends with the database.
 class LogMerger : public QTimer {
 public:
     using Database = Vorl_runtimecore::Map_renderer::Shared_database;
@@ -28,6 +29,7 @@ private:
     const EditListener listener_;
     Clock::time_point lastEdit_;
     Clock::time_point mergeBy_;
+    bool hasFailed_ = false;
 };
 
 } // namespace VorlRuntimeQt

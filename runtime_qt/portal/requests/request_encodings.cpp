@@ -5,6 +5,7 @@
 #include "runtime_qt/portal/requests/portal_task.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/multipart_body.h"
+#include "utility_qt/replaced_file.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -51,6 +52,7 @@ std::shared_ptr<QIODevice> open_content(const PortalRestValue& member) {
     const auto file = std::make_shared<QFile>(member.contentPath());
     if (!FileUtility::openToRead(*file))
         throw Job_failure("Unable to open file: " + file->fileName());
+    warnOfLeftLog(file->fileName());
     return file;
 }
 

@@ -1,6 +1,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/sqlite_rs/handles/connection.h"
 #include "core/sqlite_rs/handles/names.h"
+#include "testing/full_disk.h"
 #include "testing/temporary_folder.h"
 
 #include <gmock/gmock.h>
@@ -83,6 +84,74 @@ TEST(Handles, a_log_is_replayed_only_into_its_own_file) {
         EXPECT_EQ(std::filesystem::exists(log + "-of-replaced-file"), value == 2);
     }
     EXPECT_TRUE(std::filesystem::exists(log + "-of-replaced-file-2")) << "has other edits";
+}
+
+std::string bytes_of(const std::string& file) {
+    std::ifstream stream(file, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(stream), {});
+}
+
+int merge_log(Connection& connection) {
+    return sqlite3_wal_checkpoint_v2(connection.handle(), "main", SQLITE_CHECKPOINT_TRUNCATE,
+                                     nullptr, nullptr);
+}
+
+TEST(Handles, what_a_full_disk_has_taken_fits_into_the_file) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("a.db"), copy = folder.file("copy.db");
+    bool was_full = true;
+    for (int writes = 0; was_full; writes += 5) {
+        std::filesystem::remove(file);
+        Connection db(file, Access::create);
+        db.execute("PRAGMA journal_mode = WAL; PRAGMA wal_autocheckpoint = 0; CREATE TABLE t (a)");
+        int stored = 0;
+        {
+            const Testing::Full_disk disk(writes, true);
+            try {
+                for (; stored < 20; ++stored)
+                    db.run("INSERT INTO t VALUES (zeroblob(9000))");
+            } catch (const Common::Sqlite_full_exception&) {
+            }
+            ASSERT_EQ(merge_log(db), SQLITE_OK) << writes;
+        }
+        was_full = stored < 20;
+        std::filesystem::copy_file(file, copy, std::filesystem::copy_options::overwrite_existing);
+        Connection alone(copy, Access::read_only);
+        Statement rows =
+            alone.prepare("SELECT count(*), (SELECT * FROM pragma_quick_check) FROM t");
+        ASSERT_TRUE(rows.step());
+        ASSERT_EQ(rows[0].integer(), stored) << writes;
+        ASSERT_EQ(rows[1].text(), "ok") << writes;
+    }
+}
+
+// Other programs fill the log without taking room for it in the file.
+TEST(Handles, a_log_that_does_not_fit_leaves_the_file_as_it_was) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("a.db");
+    Connection(file, Access::create)
+        .execute("PRAGMA journal_mode = WAL; CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+    sqlite3* other = nullptr;
+    ASSERT_EQ(sqlite3_open(file.c_str(), &other), SQLITE_OK);
+    sqlite3_db_config(other, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    ASSERT_EQ(sqlite3_exec(other, "UPDATE t SET a = 2; INSERT INTO t VALUES (zeroblob(90000))",
+                           nullptr, nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(other);
+    const std::string before = bytes_of(file);
+    for (const int writes : {0, 3}) {
+        Connection db(file, Access::read_write);
+        db.run("SELECT * FROM t");
+        const Testing::Full_disk disk(writes, true);
+        EXPECT_EQ(merge_log(db), SQLITE_FULL);
+        db.close();
+        EXPECT_TRUE(bytes_of(file) == before) << writes;
+    }
+    Connection db(file, Access::read_write);
+    db.execute("PRAGMA journal_mode = DELETE; INSERT INTO t VALUES (3)");
+    Statement rows = db.prepare("SELECT count(*) FROM t WHERE a > 1");
+    EXPECT_TRUE(rows.step() && rows[0].integer() == 3);
+    EXPECT_FALSE(std::filesystem::exists(file + "-wal"));
 }
 
 // SQL that comes with a file makes much of little, in every place where a file can have it.

@@ -750,10 +750,11 @@ private slots:
         QCOMPARE(inspectionByGdal(path).mid(0, 3), before.mid(0, 3));
         QCOMPARE(inspectionByGdal(path)[3], "10");
 
-        // A day that the form chooses, and the same as a text.
+        // A day that the form chooses, and the same as a text, also with its midnight, which the
+        // clocks of Cairo leap over.
         open(path);
-        for (const QVariant& day :
-             {engine.evaluate("new Date(2024, 3, 26)").toVariant(), QVariant("2024-04-26")}) {
+        for (const QVariant& day : {engine.evaluate("new Date(2024, 3, 26)").toVariant(),
+                                    QVariant("2024-04-26"), QVariant("2024-04-26T00:00:00")}) {
             Feature feature({}, {{"Due", day}});
             QVERIFY(m_trees->updateFeature(1, &feature));
             QCOMPARE(m_trees->queryIdsAndWait(where("Due = '2024-04-26'")), Ids({1}));
@@ -1093,8 +1094,33 @@ private slots:
         });
         reading.get_future().wait();
         QVERIFY(m_trees->deleteFeature(2));
-        m_survey->finishFile();
+        QCOMPARE(m_survey->finishFile(), QString());
         QCOMPARE(QFileInfo(m_survey->path() + "-wal").size(), 0);
+    }
+
+    void aFileThatCannotBeFinishedSaysSo() {
+        QVERIFY(m_trees->deleteFeature(1));
+        {
+            const Testing::Full_disk disk(0);
+            const QString trouble = m_survey->finishFile();
+            QVERIFY2(trouble.contains("disk is full"), qPrintable(trouble));
+            QVERIFY2(trouble.contains(m_survey->path() + "-wal"), qPrintable(trouble));
+        }
+        QCOMPARE(m_survey->finishFile(), QString());
+        QCOMPARE(QFileInfo(m_survey->path() + "-wal").size(), 0);
+    }
+
+    // The last byte was taken when the app was closed. A log would take more.
+    void aFullDiskKeepsNoFileFromBeingRead() {
+        const std::string path = m_survey->path().toStdString();
+        m_survey.reset();
+        {
+            const Testing::Full_disk disk(0);
+            open(path);
+            QVERIFY(m_trees->checkFeatureExists(1));
+        }
+        QVERIFY(m_trees->deleteFeature(1));
+        QCOMPARE(m_survey->finishFile(), QString());
     }
 
     void closingDuringQueriesIsHarmless() {
@@ -1130,7 +1156,7 @@ private slots:
         QTest::qWait(100);
         m_trees->addFeature(m_trees->feature(1));
         emit m_survey->stopQueries();
-        m_survey->finishFile();
+        QCOMPARE(m_survey->finishFile(), QString());
         QCOMPARE(QFileInfo(m_survey->path() + "-wal").size(), 0);
 
         m_trees->queryFeatures(endless);

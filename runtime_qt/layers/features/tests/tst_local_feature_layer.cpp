@@ -79,7 +79,7 @@ private slots:
             marks->createNewFeature({}, Point(3, 3, SpatialReference(4326))));
         QVERIFY(marks->addFeature(mark.get()) > 0);
         QVERIFY(QFileInfo(file.path() + "-wal").size() > 0);
-        file.finishFile();
+        QCOMPARE(file.finishFile(), QString());
         QCOMPARE(QFileInfo(file.path() + "-wal").size(), 0);
     }
 };

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+struct sqlite3_file;
+
+namespace Vorl_runtimecore::Sqlite_files {
+
+// Edits go into a database's write-ahead log, and a checkpoint copies their pages into the database
+// itself. If the disk were full in the middle of that, the file would be damaged without its log.
+//
+// So a commit that makes the database longer takes the room for that on the disk beforehand, and
+// fails if there is none. Then the log can be merged on a full disk, too. A checkpoint that lacks
+// room all the same, as for what another program has written, changes nothing.
+
+// For a file that SQLite's default file system has just opened, with the arguments of its xOpen.
+// Returns a code of SQLite; after an error the file is closed.
+int reserve_room_for_log(const char* name, sqlite3_file* file, int flags);
+
+// Whether the disk has room for a new log and its index beside the file. Without them, a file that
+// says it has a log cannot even be read.
+bool has_room_for_log(const std::string& file);
+
+} // namespace Vorl_runtimecore::Sqlite_files
