@@ -3,6 +3,7 @@
 #include "framework/base/debug.h"
 #include "framework/base/version.h"
 #include "framework/core/script_types.h"
+#include "framework/files/local_storage.h"
 #include "framework/image/image_object.h"
 #include "framework/portal/portal_object.h"
 #include "framework/utility/color_utility.h"
@@ -134,6 +135,7 @@ void Velmora::setOfflineStoragePath(const QString& path) {
     const QString resolved = FileUtility::resolvedPath(path);
     if (QQmlEngine* qml = engine(); qml && resolved != qml->offlineStoragePath()) {
         qml->setOfflineStoragePath(resolved);
+        warnOfOpenStorage(resolved);
         emit offlineStoragePathChanged();
     }
 }

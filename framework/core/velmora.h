@@ -31,7 +31,8 @@ class Velmora : public QObject {
     Q_PROPERTY(AppletsPlayer* player READ player CONSTANT)
     // Where the system keeps documents, pictures and the like.
     Q_PROPERTY(StandardPaths* standardPaths READ standardPaths CONSTANT)
-    // The folder of the databases that Qt's LocalStorage makes.
+    // The folder of the databases that Qt's LocalStorage makes. One that an app has opened stays
+    // the database of that name until the app ends, also after the folder has changed.
     Q_PROPERTY(QString offlineStoragePath READ offlineStoragePath WRITE setOfflineStoragePath NOTIFY
                    offlineStoragePathChanged)
     // The version of Kartix.Velmora.

@@ -2,6 +2,8 @@
 
 #include "core/sqlite_files/safe_files.h"
 
+#include <QDir>
+#include <QSettings>
 #include <QSqlDatabase>
 #include <QSqlDriver>
 #include <QSqlDriverPlugin>
@@ -23,6 +25,20 @@ public:
 };
 
 } // namespace
+
+void warnOfOpenStorage(const QString& folder) {
+    for (const QString& id : QSqlDatabase::connectionNames()) {
+        const QString file = QSqlDatabase::database(id, false).databaseName();
+        const QString base = "/Databases/" + id;
+        if (!file.endsWith(base + ".sqlite") || QDir(folder) == QDir(file.chopped(base.size() + 7)))
+            continue;
+        const QSettings about(file.chopped(6) + "ini", QSettings::IniFormat);
+        qWarning(
+            "Until the app ends, LocalStorage gives \"%s\" from %s, and none of that name from "
+            "another folder.",
+            qUtf8Printable(about.value("Name").toString()), qUtf8Printable(file));
+    }
+}
 
 void guardLocalStorage() {
     QSqlDatabase::registerSqlDriver(driverName, new GuardedDriver);
