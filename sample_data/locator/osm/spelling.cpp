@@ -219,6 +219,8 @@ std::vector<std::string> with_short_first_names(const std::string& name, wchar_t
             text += (i == 0 ? L"" : std::wstring(1, joint)) + words[i].substr(0, most);
             if (most < words[i].size())
                 text += L'.';
+            if (i == first_names)
+                names.push_back(Geocoding::to_utf8(text)); // "Bert Brecht" for his street
         }
         names.push_back(Geocoding::to_utf8(text));
     };

@@ -198,6 +198,8 @@ TEST(Town, half_typed_names_and_loose_addresses_are_found) {
         {"Engels-Ring 5", "Friedrich-Engels-Ring 5, 17033 Neubrandenburg"},
         {"Fr.-Engels-Ring 29", "Friedrich-Engels-Ring 29, 17033 Neubrandenburg"},
         {"Friedr.-Engels-Ring 52", "Friedrich-Engels-Ring 52, 17033 Neubrandenburg"},
+        {"bert brecht 4", "Bertolt-Brecht-Straße 4, 17034 Neubrandenburg"},
+        {"fr. engels", "Friedrich-Engels-Ring, Neubrandenburg"},
         {"Engelsring 29", "Friedrich-Engels-Ring 29, 17033 Neubrandenburg"},
         {"j gagarin ring 28", "Juri-Gagarin-Ring 28, 17036 Neubrandenburg"},
         {"Carl-v.-Linne-Str 79", "Carl-von-Linné-Straße 79, 17033 Neubrandenburg"},
