@@ -723,6 +723,19 @@ TestCase {
         }
     }
 
+    function test_notesWithoutWordsAreToldApartByTheirStreets() {
+        start({ width: 360, height: 640 })
+        for (const [x, y] of [[1475400, 7085900], [1476143, 7086457]])
+            map.observations.addFeature({ geometry: { x, y, spatialReference: { wkid: 102100 } }, attributes: { Kind: 2 } })
+        click("search")
+        findChild(app, "search").text = "bird"
+        findChild(app, "search").textEdited()
+        const streets = () => texts("distance").map(text => (/^[^·]* \d+\w*(?= ·)/.exec(text) || [""])[0]).filter(text => text !== "")
+        tryVerify(() => streets().length === 2, patience, texts("distance").join("\n"))
+        verify(streets()[0] !== streets()[1])
+        look("birds")
+    }
+
     function test_theSearchKnowsTheLettersOfAllScripts() {
         start({ width: 1000, height: 700 })
         const notes = ["石畳の段差", "病院の看板", "Сосна", "Берёза", "100 % full", "100 m away", "Straße bei Möller"]
@@ -857,6 +870,34 @@ TestCase {
         click("close")
         wait(100)
         compare(display.mode, Enums.AutoPanModeOff)
+    }
+
+    function test_eachFormBeginsAtItsTopAndAHalfSeenButtonTakesATap() {
+        start({ width: 360, height: 640 })
+        stand("33.51", "15.672")
+        tryVerify(() => map.isLocated, patience)
+        joinTeam()
+        click("close")
+        click("observe")
+        const button = shown("choose")[0]
+        const top = () => button.mapToItem(app, 0, 0).y
+        tryVerify(() => top() > 550 && top() < 577, patience) // while the lower buttons begin at 580
+        const { x } = button.mapToItem(app, 20, 0)
+        const finger = touchEvent(app)
+        finger.press(1, app, x, 576).commit()
+        wait(50)
+        finger.move(1, app, x + 1, 576).commit()
+        finger.release(1, app, x + 1, 576).commit()
+        const picker = findChild(app, "picker")
+        tryVerify(() => !!picker.item && picker.item.visible, patience)
+        picker.item.close()
+        let list = button
+        while (list.contentY === undefined)
+            list = list.parent
+        tryVerify(() => list.contentY > 0) // so that the button is in sight as a whole
+        click("close")
+        click("observe")
+        tryCompare(list, "contentY", 0)
     }
 
     function test_aStoredPhotoCanBeRemoved() {
@@ -1146,6 +1187,13 @@ TestCase {
         shown("seen")[0].forceActiveFocus()
         keyClick(Qt.Key_Return)
         compare(Number(map.observations.feature(id).attributes.Seen), Number(new Date(2026, 1, 3, 17, 8)))
+
+        const yesterday = new Date(Date.now() - 24 * 60 * 60 * 1000)
+        yesterday.setHours(16, 0, 0, 0)
+        click("change")
+        shown("seen")[0].text = yesterday.toLocaleString(Qt.locale(), "d MMM H:mm")
+        click("save")
+        compare(Number(map.observations.feature(id).attributes.Seen), Number(yesterday))
     }
 
     function test_whatIsOpenedStaysOnTheMap_data() {
@@ -1913,6 +1961,27 @@ TestCase {
         click("route")
         tryVerify(() => texts("direction").length > 3, patience)
         compare(texts("direction").filter(text => text.includes("NoThroughTraffic")), [])
+    }
+
+    function test_anExitIsNextUntilOneHasLeftTheRoundabout() {
+        start({ width: 360, height: 640 })
+        lookUp("Lindenstr 63", "Lindenstraße 63,")
+        const { place, title, router } = app.sheet
+        const here = place.clone()
+        here.setXY(1476212, 7089228) // north of the roundabout on the Ponyweg
+        router.find(here, place, title)
+        tryVerify(() => router.steps.length > 0, patience)
+        const exit = router.steps.findIndex(({ text }) => text.startsWith("At roundabout, take the second exit"))
+        const { start: entry, end } = router.steps[exit]
+        fuzzyCompare(end - entry, 33, 3)
+        for (const [way, done] of [[-30, exit - 1], [20, exit - 1], [30, exit - 1], [70, exit]]) {
+            const index = router.corners.findIndex(({ at }) => at > entry + way)
+            const [from, to] = [router.corners[index - 1], router.corners[index]]
+            const share = (entry + way - from.at) / (to.at - from.at)
+            here.setXY(from.x + share * (to.x - from.x), from.y + share * (to.y - from.y))
+            router.follow(here, NaN)
+            compare(router.done, done, way)
+        }
     }
 
     function test_oneArrivesAtTheEndOfTheWayAndNotBesideIt() {

@@ -35,6 +35,7 @@ Sheet {
     function show(layer, id, spot = null) {
         const table = layer.featureTable
         unselect()
+        showTop()
         number = count = 1
         remover.isAsking = false
         featureLayer = layer

@@ -6,7 +6,7 @@ import "spelling.js" as Spelling
 Connections {
     id: finder
 
-    // The newest, as the search bar lists them: { address, location, table, id, words, seen }.
+    // The newest, as the search bar lists them: { address, location, table, id, hasWords, words, seen }.
     property var found: []
     property string text
     property int most // that are looked for
@@ -76,7 +76,8 @@ Connections {
             const note = Spelling.beginningOf(feature.attributeValue(target.displayField) || "", 500)
             const kind = nameOf(target.featureType(feature.attributeValue(target.typeIdField)))
             const seen = target.field("Seen").name ? Number(feature.typedAttributeValue("Seen")) : 0
-            return { address: note || kind, words: `${note} ${kind}`, location: feature.geometry, table: target, id: feature.uniqueId, seen }
+            return { address: note || kind, hasWords: note !== "", words: `${note} ${kind}`, location: feature.geometry, table: target,
+                     id: feature.uniqueId, seen }
         })
     }
 }

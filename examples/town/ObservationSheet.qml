@@ -149,6 +149,7 @@ Sheet {
 
     function edit(table, id, values, key) {
         finishTyping()
+        showTop()
         isResumed = false
         stored.model = null
         feature = id ? table.feature(id) : null
@@ -643,7 +644,7 @@ Sheet {
             }
 
             // People leave out zeros, the century and marks of direction, and Qt reads no digits but 0 to 9, not even "１".
-            // An hour alone is one of the day that was shown.
+            // An hour alone is one of the day that was shown, and a day without its year was the last such day.
             function read() {
                 const zero = Qt.locale().zeroDigit.charCodeAt(0)
                 const digitOf = character => character.charCodeAt(0) - zero
@@ -657,7 +658,12 @@ Sheet {
                 if (Number(hour))
                     return new Date(sheet.seen || Date.now()).setHours(hour.getHours(), hour.getMinutes(), 0, 0)
                 const recent = timeIn(loose.replace("yyyy", "yy")) // which Qt takes for a year of the last century
-                return Number(timeIn(loose)) || recent.setFullYear(recent.getFullYear() + 100)
+                const whole = Number(timeIn(loose)) || recent.setFullYear(recent.getFullYear() + 100)
+                const day = timeIn(loose.replace(/[-/\s]?yyyy/, "").replace(/^[-/]/, ""))
+                if (whole || !Number(day))
+                    return whole
+                const [year, tomorrow] = [new Date().getFullYear(), Date.now() + 24 * 60 * 60 * 1000]
+                return day.setFullYear(year) < tomorrow ? Number(day) : day.setFullYear(year - 1)
             }
 
             // Returns whether the text is a time.

@@ -27,6 +27,7 @@ Sheet {
 
     function show(name, point, reason = "") {
         const goal = router.destination
+        showTop()
         title = name
         lack = reason
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point

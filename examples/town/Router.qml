@@ -49,8 +49,8 @@ LocalRouteTask {
     signal failed()
 
     // The directions' texts, each with the stretch of road that follows it. What one passes on such a stretch, such as a
-    // roundabout on the same street, has a text of its own. `start` counts the metres from the start of the way, and
-    // `before` those from the last text's place.
+    // roundabout on the same street, has a text of its own. `start` counts the metres from the start of the way, `end`
+    // those to where one has done what the text says, and `before` those from the last text's place.
     function stepsOf(route) {
         // The way may use what it should avoid, as at a yard where it begins. The text for that only has the network's own
         // name for the restriction.
@@ -66,7 +66,30 @@ LocalRouteTask {
             start += length
             return all.concat(own, events)
         }, [])
-        return all.map((step, index) => Object.assign({ before: step.start - all[Math.max(0, index - 1)].start }, step))
+        return all.map((step, index) => Object.assign({
+            before: step.start - all[Math.max(0, index - 1)].start,
+            end: step.start + (/Roundabout/.test(step.kind) ? step.length * shareInRoundabout(step.place) : 0)
+        }, step))
+    }
+
+    // The share of the line, which begins in a roundabout, up to the exit. Until there it only bends one way.
+    function shareInRoundabout(line) {
+        const [least, most] = [5, 15] // degrees at a corner that tell a bend, and an exit
+        let [length, last, side] = [0, NaN, 0]
+        for (let index = 1; index < line.pointCount; ++index) {
+            const [from, to] = [line.qpoint(index - 1), line.qpoint(index)]
+            if (distanceOf(from, to) < 0.5)
+                continue
+            const direction = Math.atan2(to.x - from.x, to.y - from.y) * 180 / Math.PI
+            const turn = (direction - last + 900) % 360 - 180 || 0
+            if (turn * side < -most)
+                return length / line.calculateLength2D()
+            if (side === 0 && Math.abs(turn) > least)
+                side = Math.sign(turn)
+            length += distanceOf(from, to)
+            last = direction
+        }
+        return 1
     }
 
     function cornersOf(steps) {
@@ -187,7 +210,7 @@ LocalRouteTask {
         let last = steps.length - 1
         while (last >= 0 && steps[last].start > driven + (last <= done ? 20 : 0))
             --last
-        while (last > Math.max(0, done) && driven - steps[last].start < Math.min(40, 10 + 3 * beside))
+        while (last > Math.max(0, done) && driven - steps[last].end < Math.min(40, 10 + 3 * beside))
             --last
         return last
     }

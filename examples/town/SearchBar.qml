@@ -39,6 +39,8 @@ Card {
     // lacks one, and what that lacks is enough for a note beside it. Behind the notes is a row that brings more of them, if
     // there are any.
     property var rows: []
+    // The addresses at notes without words, which are told apart by them, by the notes' places.
+    property var doors: ({})
     property bool hasFoundNothing: false
     // Whether the answer to what is typed takes so long that one has to be told.
     property bool isSlow: false
@@ -241,7 +243,7 @@ Card {
             return [isElsewhere && Locality, distanceText(one)].filter(text => text).join(" · ")
         }
         if (candidate.table)
-            return [candidate.seen && timeText(candidate.seen), distanceText(candidate)].filter(text => text).join(" · ")
+            return [doors[placeOf(candidate)], candidate.seen && timeText(candidate.seen), distanceText(candidate)].filter(text => text).join(" · ")
         if (!candidate.attributes)
             return ""
         const text = textOf(candidate)
@@ -261,6 +263,18 @@ Card {
         const plain = Spelling.withPlainDigits(text || "").toLowerCase()
         return (plain.match(/\d+[\s-]?[a-z]?(?=[\s,/+&–-]|$)/g) || []).map(house => house.replace(/[\s-]/, ""))
             .filter(house => parseInt(house) < 10000)
+    }
+
+    function placeOf({ location: { x, y } }) {
+        return [x, y].join()
+    }
+
+    function findDoors() {
+        const next = notes.find(note => !note.hasWords && !(placeOf(note) in doors))
+        if (next && doorFinder.reverseGeocodeStatus !== Enums.ReverseGeocodeStatusInProgress) {
+            doorFinder.place = placeOf(next)
+            doorFinder.reverseGeocode(next.location, 100, next.location.spatialReference)
+        }
     }
 
     // Notes and candidates may come when one is on the way down already.
@@ -394,6 +408,7 @@ Card {
 
     onNotesChanged: {
         fillList()
+        findDoors()
         Qt.callLater(findNotesBeside)
     }
     onFocusedChanged: if (!focused) early = null
@@ -411,6 +426,22 @@ Card {
     NoteFinder { id: ownNotes }
     NoteFinder { id: teamNotes }
     LocatorFindParameters { id: parameters; maxLocations: 100 }
+
+    LocalLocator {
+        id: doorFinder
+
+        property string place
+
+        path: locator.path
+        onReverseGeocodeStatusChanged: {
+            if (reverseGeocodeStatus === Enums.ReverseGeocodeStatusInProgress)
+                return
+            const isFound = reverseGeocodeStatus === Enums.ReverseGeocodeStatusCompleted // or there is no house close by
+            const { Street, House } = isFound ? reverseGeocodeResult.addressFields : {}
+            bar.doors = Object.assign({}, bar.doors, { [place]: House ? `${Street} ${House}` : "" })
+            Qt.callLater(bar.findDoors)
+        }
+    }
 
     LocalLocator {
         id: locator

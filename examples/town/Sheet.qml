@@ -55,8 +55,11 @@ Card {
         return top
     }
     readonly property real watchedHeight: watched ? watched.height : 0
-    onFocusedChanged: if (isScrolled(focused)) watched = focused
+    // A button that moved from under a finger would take no tap.
+    readonly property bool isPressed: !!watched && watched.pressed === true
+    onFocusedChanged: Qt.callLater(watchFocused) // as a press brings the focus before anything else
     onWatchedChanged: showWatched()
+    onIsPressedChanged: showWatched()
     onWatchedTopChanged: showWatched()
     onWatchedHeightChanged: showWatched()
 
@@ -67,8 +70,13 @@ Card {
         return !!item
     }
 
+    function watchFocused() {
+        if (isScrolled(focused))
+            watched = focused
+    }
+
     function showWatched() {
-        if (!isScrolled(watched))
+        if (!isScrolled(watched) || watched.pressed === true)
             return
         const [top, bottom] = [watchedTop - 8, watchedTop + watchedHeight + 8]
         scrollTo(leads ? top : Math.max(bottom - flickable.height, Math.min(flickable.contentY, top)))
@@ -104,6 +112,12 @@ Card {
 
     function scrollTo(y) {
         flickable.contentY = Math.max(0, Math.min(y, flickable.contentHeight - flickable.height))
+    }
+
+    // For whatever it is about from now on.
+    function showTop() {
+        watched = null
+        scrollTo(0)
     }
 
     RowLayout {
