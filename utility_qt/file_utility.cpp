@@ -1,6 +1,7 @@
 #include "utility_qt/file_utility.h"
 
 #include "utility_qt/debug_utility.h"
+#include "utility_qt/folder_walk.h"
 #include "utility_qt/replaced_file.h"
 
 #include <QCoreApplication>
@@ -8,6 +9,7 @@
 #include <QSettings>
 #include <QTemporaryFile>
 
+#include <climits>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -43,22 +45,6 @@ QString pathOf(const QUrl& url) {
     return path;
 }
 
-void listFiles(const QDir& folder, const QString& prefix, QStringList ancestors,
-               QStringList& list) {
-    const QString place = folder.canonicalPath();
-    if (ancestors.contains(place))
-        return;
-    ancestors += place;
-    for (const QFileInfo& entry :
-         folder.entryInfoList(QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot, QDir::Name)) {
-        const QString name = prefix.isEmpty() ? entry.fileName() : prefix + '/' + entry.fileName();
-        if (entry.isDir())
-            listFiles(QDir(entry.filePath()), name, ancestors, list);
-        else
-            list += name;
-    }
-}
-
 // Some disks know no accounts, and show the owner of `path` for whatever anybody puts there.
 bool isOfUser(const QString& path, uid_t owner) {
     if (owner == ::geteuid())
@@ -68,14 +54,22 @@ bool isOfUser(const QString& path, uid_t owner) {
     return probe.open() && ::fstat(probe.handle(), &made) == 0 && made.st_uid == owner;
 }
 
-// Whether the link lies on a drive that people plug in, and leads out of it or nowhere. Another
-// machine may have made it, under any account's number.
-bool leavesDrive(const QString& link) {
-    const QString folder = QFileInfo(QFileInfo(link).absolutePath()).canonicalFilePath();
-    struct stat drive, target;
-    return (folder.startsWith("/media/") || folder.startsWith("/run/media/")) &&
-           (::stat(QFile::encodeName(folder), &drive) != 0 ||
-            ::stat(QFile::encodeName(link), &target) != 0 || target.st_dev != drive.st_dev);
+// Another machine may have made a link on a stick, under any account's number.
+bool leavesStick(const QByteArray& link, const QByteArray& folder) {
+    struct stat stick, target;
+    return FileUtility::isOnStick(QFile::decodeName(folder)) &&
+           (::stat(folder, &stick) != 0 || ::stat(link, &target) != 0 ||
+            target.st_dev != stick.st_dev);
+}
+
+bool isOpenToAll(const QByteArray& folder) {
+    struct stat status;
+    return ::stat(folder, &status) == 0 && (status.st_mode & S_IWOTH);
+}
+
+bool isOfAnother(const QByteArray& link, uid_t owner) {
+    constexpr uid_t system = 0;
+    return owner != system && !isOfUser(QFile::decodeName(link), owner);
 }
 
 } // namespace
@@ -241,8 +235,53 @@ bool FileUtility::isOwn(const QString& path) {
     return isOfUser(path, entry.st_uid);
 }
 
+bool FileUtility::isOnStick(const QString& path) {
+    const QString place = QFileInfo(path).canonicalFilePath();
+    return place.startsWith("/media/") || place.startsWith("/run/media/");
+}
+
+// The kernel refuses only links in folders like /tmp. This follows the names as the kernel does, so
+// that no link hides behind another, or before a "..".
+bool FileUtility::leadsAstray(const QString& path, PathUse use) {
+    if (path.isEmpty() || path.startsWith(':')) // nothing, or a resource
+        return false;
+    const QString whole = QDir::isAbsolutePath(path) ? path : QDir::currentPath() + '/' + path;
+    QByteArrayList names = QFile::encodeName(whole).split('/');
+    QByteArray folder; // without links, and empty for the root
+    int links = 0;
+    while (!names.isEmpty()) {
+        const QByteArray name = names.takeFirst();
+        const QByteArray entry = folder + '/' + name;
+        const bool isLast = names.isEmpty();
+        struct stat status;
+        if (name.isEmpty() || name == ".")
+            continue;
+        if (name == "..") {
+            folder.truncate(std::max(0, folder.lastIndexOf('/')));
+        } else if ((isLast && use == Renaming) || ::lstat(entry, &status) != 0 ||
+                   !S_ISLNK(status.st_mode)) {
+            folder = entry;
+        } else {
+            constexpr int mostLinks = 40; // that the kernel follows
+            if (++links > mostLinks || leavesStick(entry, folder + '/') ||
+                (((isLast && use == Writing) || isOpenToAll(folder + '/')) &&
+                 isOfAnother(entry, status.st_uid)))
+                return true;
+            QByteArray target(PATH_MAX, '\0');
+            target.truncate(std::max<int>(0, ::readlink(entry, target.data(), target.size())));
+            if (target.startsWith('/'))
+                folder.clear();
+            if (isLast) // the user's own link may lead to another account's
+                use = Reading;
+            names = target.split('/') + names;
+        }
+    }
+    return false;
+}
+
 bool FileUtility::mkpath(const QDir& folder) {
-    return folder.exists() || QDir().mkpath(folder.path());
+    return !leadsAstray(folder.path(), Reading) &&
+           (folder.exists() || QDir().mkpath(folder.path()));
 }
 
 bool FileUtility::mkpath(const QString& path) {
@@ -256,7 +295,13 @@ QStringList FileUtility::dirEntryList(const QDir& folder) {
 }
 
 void FileUtility::dirEntryList(const QDir& folder, const QString& prefix, QStringList& list) {
-    listFiles(folder, prefix, {}, list);
+    QDir files(folder);
+    files.setFilter(QDir::Dirs | QDir::Files | QDir::NoDotAndDotDot);
+    files.setSorting(QDir::Name);
+    FolderWalk walk(files);
+    while (walk.next())
+        if (!walk.entry().isDir())
+            list += prefix.isEmpty() ? walk.name() : prefix + '/' + walk.name();
 }
 
 bool FileUtility::openChosen(QFile& file, QIODevice::OpenMode mode) {
@@ -264,7 +309,7 @@ bool FileUtility::openChosen(QFile& file, QIODevice::OpenMode mode) {
     const bool reads = mode & QIODevice::ReadOnly;
     const bool writes = mode & (QIODevice::WriteOnly | QIODevice::Append | QIODevice::Truncate);
     struct stat status;
-    if ((writes && isForeignLink(file.fileName())) || isPlantedLink(file.fileName()))
+    if (leadsAstray(file.fileName(), writes ? Writing : Reading))
         return false;
     if (file.isOpen() || ::stat(path, &status) != 0 || !S_ISFIFO(status.st_mode))
         return file.open(mode);
@@ -274,7 +319,7 @@ bool FileUtility::openChosen(QFile& file, QIODevice::OpenMode mode) {
 }
 
 bool FileUtility::openToRead(QFile& file) {
-    return QFileInfo(file).isFile() && !isPlantedLink(file.fileName()) &&
+    return QFileInfo(file).isFile() && !leadsAstray(file.fileName(), Reading) &&
            file.open(QIODevice::ReadOnly);
 }
 
@@ -296,6 +341,8 @@ bool FileUtility::openOwn(QFile& file) {
         return ::lstat(path, &named) == 0 && S_ISREG(named.st_mode) && named.st_nlink <= 1 &&
                isOwn(file.fileName());
     };
+    if (leadsAstray(file.fileName(), Renaming))
+        return false;
     if (!isOwnFile()) {
         ::unlink(path);
         const int created = ::open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
@@ -318,32 +365,8 @@ QByteArray FileUtility::readFile(const QString& path) {
     return openToReadWhole(file) ? file.readAll() : QByteArray();
 }
 
-// The kernel itself refuses only those in folders like /tmp, and QSaveFile reads links by itself.
-bool FileUtility::isForeignLink(const QString& path) {
-    constexpr uid_t system = 0;
-    struct stat link;
-    return ::lstat(QFile::encodeName(path), &link) == 0 && S_ISLNK(link.st_mode) &&
-           (leavesDrive(path) || (link.st_uid != system && !isOfUser(path, link.st_uid)));
-}
-
-bool FileUtility::isPlantedLink(const QString& path) {
-    const auto isOpenToAll = [](const QString& folder) {
-        struct stat status;
-        return ::stat(QFile::encodeName(folder), &status) == 0 && (status.st_mode & S_IWOTH);
-    };
-    const QString whole = QFileInfo(path).absoluteFilePath();
-    if (!whole.startsWith('/')) // a resource, or an empty path, which stays empty
-        return false;
-    for (QFileInfo part(whole); !part.isRoot(); part.setFile(part.path())) {
-        const QString entry = part.filePath();
-        if (isForeignLink(entry) && (isOpenToAll(part.path()) || leavesDrive(entry)))
-            return true;
-    }
-    return false;
-}
-
 bool FileUtility::writeFile(const QString& path, const QByteArray& bytes) {
-    if (isForeignLink(path) || isPlantedLink(path))
+    if (leadsAstray(path, Writing))
         return false;
     const QFileInfo old(path);
     if (old.exists() && !old.isFile()) { // a device or a pipe is written to, not replaced

@@ -22,6 +22,11 @@
 // `useSettings` admits the second and the third. Whatever touches variables is for the GUI thread.
 class FileUtility {
 public:
+    enum PathUse {
+        Reading, // the file or the folder that the path leads to
+        Writing, // the same, also a new one; not if the last name is a link of another account's
+        Renaming // making, moving or removing the last name itself, which may be any link
+    };
     enum PathVariableType { NoSource, ProcessValue, StoredSetting, EnvironmentVariable };
 
     // Empty for an unknown name; `defaultValue` only answers an empty name.
@@ -71,20 +76,28 @@ public:
     // Whether a file or a folder belongs to the user, and is no link. Some disks know no accounts,
     // and show another owner for all that anybody puts there. That counts as the user's.
     static bool isOwn(const QString& path);
-    // Whether the folder exists afterwards.
+    // Whether the path lies on a drive that people plug in, once its links are followed.
+    static bool isOnStick(const QString& path);
+    // Others may have planted a link that leads to a file of the user's: on a stick, out of it; in
+    // a folder where everybody may put something, to anywhere. Whether the path leads through such
+    // a link, so that nothing may be read, listed, written, moved or removed there. Whoever opens,
+    // lists or changes files that people choose asks this first, if no function below does it.
+    static bool leadsAstray(const QString& path, PathUse use);
+
+    // Whether the folder exists afterwards, and does not lead astray.
     static bool mkpath(const QDir& folder);
     static bool mkpath(const QString& path);
     // The relative paths of all files below a folder but hidden ones, sorted within each folder.
-    // Follows links, except those to a folder they lie in.
+    // Follows links as FolderWalk does.
     static QStringList dirEntryList(const QDir& folder);
     static void dirEntryList(const QDir& folder, const QString& prefix, QStringList& list);
 
-    // For files that people choose to work with piece by piece. As QFile opens them, but not to
-    // write through a link of another account's, nor to read through a planted one, and no named
-    // pipe whose other end would have to be waited for. Then the file has no error.
+    // For files that people choose to work with piece by piece. As QFile opens them, but none that
+    // leads astray, and no named pipe whose other end would have to be waited for. Then the file
+    // has no error.
     static bool openChosen(QFile& file, QIODevice::OpenMode mode);
-    // Not for a device or a pipe: to be read to its end, which may never come. Nor through a
-    // planted link.
+    // Not for a device or a pipe: to be read to its end, which may never come. Nor for what leads
+    // astray.
     static bool openToRead(QFile& file);
     // What is read whole has to fit into the memory, wherever it comes from.
     static constexpr qint64 largestFileInMemory = NetworkUtility::largestAnswerInMemory;
@@ -97,14 +110,6 @@ public:
     static bool openOwn(QFile& file);
     // Null when the file cannot be opened, or is larger than `largestFileInMemory`.
     static QByteArray readFile(const QString& path);
-    // Whether the path is a link that another account than the system's has made, as in a folder
-    // that people share, or one that leads out of a stick. It may lead to a file of the user's, so
-    // nothing is written to it.
-    static bool isForeignLink(const QString& path);
-    // Whether the path leads through such a link on a stick, or in a folder where everybody may put
-    // something. It may lead to what only the user can read, and would hand on. So nothing is read
-    // there either.
-    static bool isPlantedLink(const QString& path);
     // Leaves the old content or the new, whatever happens; true when the new is on the disk. Only a
     // file in a folder that takes no other files is overwritten in place.
     static bool writeFile(const QString& path, const QByteArray& bytes);

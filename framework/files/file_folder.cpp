@@ -6,6 +6,7 @@
 #include "framework/settings/ini_format.h"
 #include "framework/settings/settings.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/folder_walk.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
 #include "utility_qt/replaced_file.h"
@@ -37,7 +38,7 @@ bool removeTree(QDir folder) {
 
 // Qt leaves out the entries whose names are no text in the file system's encoding.
 bool hidesEntriesOf(const QString& folder) {
-    std::error_code error;
+    std::error_code error; // also of a file, which has no entries
     const std::filesystem::path path(QFile::encodeName(folder).toStdString());
     for (const auto& entry : std::filesystem::directory_iterator(path, error)) {
         const QByteArray name = QByteArray::fromStdString(entry.path().filename().string());
@@ -47,53 +48,43 @@ bool hidesEntriesOf(const QString& folder) {
     return false;
 }
 
-struct NameLister {
-    QStringList filters;
-    bool wantsFolders;
-    bool subFolders;
-    QStringList names = {};
-
-    void list(const QDir& folder, const QString& prefix = {}, QStringList ancestors = {}) {
-        const QString place = folder.canonicalPath();
-        if (ancestors.contains(place))
-            return;
-        ancestors += place;
-        const QDir::Filters kinds = wantsFolders ? QDir::Dirs : QDir::Dirs | QDir::Files;
-        for (const QFileInfo& entry :
-             folder.entryInfoList(filters, kinds | QDir::NoDotAndDotDot, QDir::Name)) {
-            if (entry.isDir() == wantsFolders)
-                names += prefix + entry.fileName();
-            if (entry.isDir() && subFolders)
-                list(QDir(entry.filePath()), prefix + entry.fileName() + '/', ancestors);
-        }
-    }
-};
-
-QStringList listNames(const QString& folder, const QVariant& nameFilter, bool wantsFolders,
-                      bool subFolders) {
+QStringList listNames(QDir folder, const QVariant& nameFilter, bool wantsFolders, bool subFolders) {
     const QVariant filter = JsonUtility::unwrapped(nameFilter);
-    NameLister lister{filter.canConvert<QStringList>() ? filter.toStringList()
-                                                       : QStringList(filter.toString()),
-                      wantsFolders, subFolders};
-    lister.list(QDir(folder));
-    return lister.names;
+    folder.setNameFilters(filter.canConvert<QStringList>() ? filter.toStringList()
+                                                           : QStringList(filter.toString()));
+    folder.setFilter((wantsFolders ? QDir::Dirs : QDir::Dirs | QDir::Files) | QDir::NoDotAndDotDot);
+    folder.setSorting(QDir::Name);
+    QStringList names;
+    FolderWalk walk(folder);
+    while (walk.next()) {
+        if (walk.entry().isDir() == wantsFolders)
+            names += walk.name();
+        if (!subFolders)
+            walk.passBy();
+    }
+    return names;
 }
 
 qint64 folderSize(const QString& folder) {
     qint64 size = 0;
-    const auto kinds =
-        QDir::Dirs | QDir::Files | QDir::Hidden | QDir::NoSymLinks | QDir::NoDotAndDotDot;
-    for (const QFileInfo& entry : QDir(folder).entryInfoList(kinds, QDir::Unsorted))
-        size += entry.isDir() ? folderSize(entry.filePath()) : entry.size();
+    FolderWalk walk(
+        QDir(folder, {}, QDir::Unsorted,
+             QDir::Dirs | QDir::Files | QDir::Hidden | QDir::NoSymLinks | QDir::NoDotAndDotDot));
+    while (walk.next())
+        size += walk.entry().isDir() ? 0 : walk.entry().size();
     return size;
 }
 
-bool isCopyable(const QFileInfo& source) {
-    if (FileUtility::isPlantedLink(source.filePath())) {
-        qCCritical(FRAMEWORK_FILE)
-            << Q_FUNC_INFO << "Link of another account:" << source.filePath();
+bool leadsAstray(const QString& path, FileUtility::PathUse use) {
+    if (!FileUtility::leadsAstray(path, use))
         return false;
-    }
+    qCCritical(FRAMEWORK_FILE) << "Through a link of another account, or out of its drive:" << path;
+    return true;
+}
+
+bool isCopyable(const QFileInfo& source) {
+    if (leadsAstray(source.filePath(), FileUtility::Reading))
+        return false;
     if (source.exists() && source.isReadable() && (source.isFile() || source.isDir()))
         return true;
     qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO
@@ -104,6 +95,8 @@ bool isCopyable(const QFileInfo& source) {
 }
 
 bool copyOneFile(const QString& source, const QString& target) {
+    if (leadsAstray(target, FileUtility::Writing))
+        return false;
     if (QFileInfo::exists(target)) {
         qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Target file already exists:" << target;
         return false;
@@ -117,10 +110,26 @@ bool copyOneFile(const QString& source, const QString& target) {
     return false;
 }
 
-// Whether `source` is a plain file, and the folder of `target` is on another volume.
+// Of a folder, not what it holds.
+bool copyEntry(const QString& source, const QString& target) {
+    const QFileInfo entry(source);
+    if (!isCopyable(entry))
+        return false;
+    if (!entry.isDir())
+        return copyOneFile(source, target);
+    const bool isWithin = liesIn(target, source);
+    if (!isWithin && FileUtility::mkpath(target))
+        return true;
+    qCCritical(FRAMEWORK_FILE) << (isWithin ? "Cannot copy a folder into itself:"
+                                            : "mkpath failed:")
+                               << source << "->" << target;
+    return false;
+}
+
+// Whether `source` is a file, or a link to one, and the folder of `target` is on another volume.
 bool leavesItsVolume(const QString& source, const QString& target) {
     struct stat file, folder;
-    return ::lstat(QFile::encodeName(source), &file) == 0 && S_ISREG(file.st_mode) &&
+    return QFileInfo(source).isFile() && ::lstat(QFile::encodeName(source), &file) == 0 &&
            ::stat(QFile::encodeName(QFileInfo(target).path()), &folder) == 0 &&
            file.st_dev != folder.st_dev;
 }
@@ -205,11 +214,11 @@ bool FileFolder::cd(const QString& path) {
 }
 
 QStringList FileFolder::fileNames(const QVariant& nameFilter, bool subFolders) const {
-    return listNames(path(), nameFilter, false, subFolders);
+    return listNames(m_folder, nameFilter, false, subFolders);
 }
 
 QStringList FileFolder::folderNames(const QVariant& nameFilter, bool subFolders) const {
-    return listNames(path(), nameFilter, true, subFolders);
+    return listNames(m_folder, nameFilter, true, subFolders);
 }
 
 bool FileFolder::makeFolder() {
@@ -237,7 +246,7 @@ bool FileFolder::removeFolder() {
         return false;
     }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << path();
-    if (!removeTree(m_folder))
+    if (leadsAstray(path(), FileUtility::Renaming) || !removeTree(m_folder))
         return false;
     refresh();
     return true;
@@ -253,6 +262,8 @@ bool FileFolder::removeFolder(const QString& folderName, bool recursive) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not a folder below this one:" << folderName;
         return false;
     }
+    if (leadsAstray(victim.path(), FileUtility::Renaming))
+        return false;
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << folderName << recursive << victim.path();
     return recursive ? removeTree(victim) : m_folder.rmdir(victim.path());
 }
@@ -260,7 +271,7 @@ bool FileFolder::removeFolder(const QString& folderName, bool recursive) {
 bool FileFolder::makePath(const QString& path) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
-    if (m_folder.mkpath(FileUtility::plainPath(path)))
+    if (FileUtility::mkpath(filePath(path)))
         return true;
     qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error creating:" << path;
     return false;
@@ -270,7 +281,8 @@ bool FileFolder::removePath(const QString& pathOrUrl) {
     if (!mayWrite(Q_FUNC_INFO))
         return false;
     const QString path = FileUtility::plainPath(pathOrUrl);
-    if (!m_folder.rmdir(path)) {
+    if (leadsAstray(m_folder.absoluteFilePath(path), FileUtility::Renaming) ||
+        !m_folder.rmdir(path)) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Error removing:" << path;
         return false;
     }
@@ -299,7 +311,9 @@ bool FileFolder::fileExists(const QString& fileName) const {
 }
 
 bool FileFolder::removeFile(const QString& fileName) {
-    return mayWrite(Q_FUNC_INFO) && m_folder.remove(FileUtility::plainPath(fileName));
+    const QString path = m_folder.absoluteFilePath(FileUtility::plainPath(fileName));
+    return mayWrite(Q_FUNC_INFO) && !leadsAstray(path, FileUtility::Renaming) &&
+           m_folder.remove(path);
 }
 
 bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileName) {
@@ -307,10 +321,13 @@ bool FileFolder::renameFile(const QString& oldFileName, const QString& newFileNa
         return false;
     const QString source = m_folder.filePath(FileUtility::plainPath(oldFileName));
     const QString target = m_folder.filePath(FileUtility::plainPath(newFileName));
+    const bool isCopied = leavesItsVolume(source, target);
+    if (leadsAstray(source, isCopied ? FileUtility::Reading : FileUtility::Renaming) ||
+        leadsAstray(target, FileUtility::Renaming))
+        return false;
     warnOfLeftLog(source);
     const auto move = [&] {
-        return leavesItsVolume(source, target) ? moveByCopying(source, target)
-                                               : m_folder.rename(source, target);
+        return isCopied ? moveByCopying(source, target) : m_folder.rename(source, target);
     };
     // As with copies. Its own journals have come here after it was last written.
     const bool hasJournals =
@@ -337,39 +354,35 @@ bool FileFolder::copyFile(const QString& fileName, const QString& filePath) cons
 }
 
 bool FileFolder::copyFolder(const QString& source, const QString& target) {
-    const QFileInfo entry(source);
-    if (!entry.isDir()) {
-        if (isCopyable(entry) && copyOneFile(source, target))
-            return true;
-        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "copyFile failed:" << source << "->" << target;
+    if (!copyEntry(source, target))
         return false;
-    }
-    if (!isCopyable(entry))
-        return false;
-    if (liesIn(target, source)) {
-        qCCritical(FRAMEWORK_FILE)
-            << Q_FUNC_INFO << "Cannot copy a folder into itself:" << source << "->" << target;
-        return false;
-    }
-    if (!FileUtility::mkpath(target)) {
-        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "mkpath failed:" << QFileInfo(target).path()
-                                   << "(" << QFileInfo(target).fileName() << ")";
-        return false;
-    }
-    const auto kinds =
-        QDir::Dirs | QDir::Files | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    for (const QFileInfo& child : QDir(source).entryInfoList(kinds, QDir::Unsorted)) {
-        const QString copy = target + '/' + child.fileName();
-        // A link back up would be followed without end: it is copied as a link.
-        const bool leadsUp = child.isSymLink() && liesIn(source, child.filePath());
-        if (leadsUp ? !QFile::link(child.symLinkTarget(), copy)
-                    : !copyFolder(child.filePath(), copy))
+    bool isWhole = !hidesEntriesOf(source);
+    FolderWalk walk(
+        QDir(source, {}, QDir::Unsorted,
+             QDir::Dirs | QDir::Files | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot));
+    while (QFileInfo(source).isDir() && walk.next()) {
+        const QString path = walk.entry().filePath();
+        const QString copy = target + '/' + walk.name();
+        bool succeeded = false;
+        if (walk.knownName()) { // as a link to the copy that there is already
+            const QString known = QDir::cleanPath(target + '/' + *walk.knownName());
+            succeeded = QFile::link(QDir(QFileInfo(copy).path()).relativeFilePath(known), copy);
+        } else if (walk.leadsUp()) {
+            // All above would come with it. A stick's link would not be known as one any more.
+            succeeded = !FileUtility::isOnStick(walk.entry().path()) &&
+                        QFile::link(walk.entry().symLinkTarget(), copy);
+        } else {
+            succeeded = copyEntry(path, copy);
+            isWhole = isWhole && !hidesEntriesOf(path);
+        }
+        if (!succeeded) {
+            qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not copied:" << path << "->" << copy;
             return false;
+        }
     }
-    if (!hidesEntriesOf(source))
-        return true;
-    qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not all names can be read:" << source;
-    return false;
+    if (!isWhole)
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Not all names can be read:" << source;
+    return isWhole;
 }
 
 File* FileFolder::file(const QString& fileName) const {

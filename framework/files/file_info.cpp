@@ -72,7 +72,7 @@ void FileInfo::refresh() {
 }
 
 bool FileInfo::setPermissions(int permission) {
-    if (FileUtility::isForeignLink(filePath()) ||
+    if (FileUtility::leadsAstray(filePath(), FileUtility::Writing) ||
         !QFile::setPermissions(filePath(), QFile::Permissions(permission))) {
         qCWarning(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to set permissions to" << permission
                                   << "on" << filePath();

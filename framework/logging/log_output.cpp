@@ -15,7 +15,7 @@
 
 std::unique_ptr<LogOutput> LogOutput::openFile(const QString& path, bool append) {
     constexpr mode_t ownerOnly = 0600;
-    if (FileUtility::isForeignLink(path))
+    if (FileUtility::leadsAstray(path, FileUtility::Writing))
         return nullptr;
     // Without the last flag, a pipe that nobody reads would stop the app.
     const int descriptor = ::open(

@@ -575,7 +575,7 @@ qint64 NetworkRequest::largestResponse() const {
 void NetworkRequest::openResponseFile() {
     const QString path = FileUtility::resolvedPath(m_sent.responsePath);
     auto file = std::make_unique<QSaveFile>(path);
-    if (!FileUtility::isForeignLink(path) && file->open(QIODevice::WriteOnly))
+    if (!FileUtility::leadsAstray(path, FileUtility::Writing) && file->open(QIODevice::WriteOnly))
         m_transfer.file = std::move(file);
     else
         m_transfer.failure = {-1, "Cannot open " + path};

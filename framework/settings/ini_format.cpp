@@ -151,7 +151,7 @@ std::optional<QByteArray> wholeIniText(const QString& path, QVariantMap map) {
 }
 
 bool writeCheckedIni(QIODevice& device, const QVariantMap& map) {
-    if (FileUtility::isForeignLink(pathOfIniDevice(device)))
+    if (FileUtility::leadsAstray(pathOfIniDevice(device), FileUtility::Writing))
         return false;
     const std::optional<QByteArray> text = wholeIniText(pathOfIniDevice(device), map);
     return text && device.write(*text) == text->size() && static_cast<QFileDevice&>(device).flush();

@@ -104,7 +104,7 @@ bool Settings::writeJsonFormat(QIODevice& device, const QVariantMap& map) {
     const QByteArray bytes = JsonUtility::toFormattedBytes(map);
     // QSettings would put the new file in place although the buffer's rest could not be written.
     auto* file = qobject_cast<QFileDevice*>(&device);
-    if (file && FileUtility::isForeignLink(file->fileName()))
+    if (file && FileUtility::leadsAstray(file->fileName(), FileUtility::Writing))
         return false;
     return device.write(bytes) == bytes.size() && (!file || file->flush());
 }

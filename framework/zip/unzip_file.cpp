@@ -52,7 +52,8 @@ bool UnZipFile::open(const QString& path) {
     close();
     m_isEmpty = isArchiveWithoutEntries(path);
     zlib_filefunc64_def input = archiveInputFunctions();
-    if (!m_isEmpty && QFileInfo(path).isFile())
+    if (!m_isEmpty && QFileInfo(path).isFile() &&
+        !FileUtility::leadsAstray(path, FileUtility::Reading))
         m_handle = unzOpen2_64(QFile::encodeName(path).constData(), &input);
     m_file.setFileName(path);
     m_isLarge = quint64(m_file.size()) >= most32;
@@ -247,6 +248,10 @@ int UnZipFile::extractCurrentFile(const QString& outputPath, const QDateTime& ti
     const ZipEntry entry = currentEntry();
     if (!fits(entry, freeBytesAt(outputPath), outputPath))
         return UNZ_ERRNO;
+    if (FileUtility::leadsAstray(outputPath, FileUtility::Renaming)) {
+        qCCritical(m_log) << "UnZipFile: Through a link of another account:" << outputPath;
+        return UNZ_ERRNO;
+    }
     ReplacementFile file(outputPath, entry.isPrivate);
     if (!file.isOpen()) {
         qCCritical(m_log) << "UnZipFile::extractCurrentFile:Error opening:" << outputPath;
@@ -326,8 +331,8 @@ bool UnZipFile::extractAll(const QDir& folder) {
         }
         const QString path = folder.path() + '/' + *name;
         succeeded &= entry.isFolder()
-                         ? QDir().mkpath(path)
-                         : QDir().mkpath(QFileInfo(path).path()) && extractCurrentFile(path);
+                         ? FileUtility::mkpath(path)
+                         : FileUtility::mkpath(QFileInfo(path).path()) && extractCurrentFile(path);
     }
     return succeeded && !m_isDamaged;
 }

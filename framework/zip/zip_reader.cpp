@@ -190,7 +190,7 @@ bool ZipReader::extractEntries(UnZipFile& archive, const QString& outputPath,
         }
         const QString path = root + '/' + *name;
         const QString folder = entry.isFolder() ? path : path.left(path.lastIndexOf('/') + 1);
-        if (folder != lastFolder && !QDir().mkpath(folder)) {
+        if (folder != lastFolder && !FileUtility::mkpath(folder)) {
             qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to create path:" << folder;
             succeeded = false;
             continue;

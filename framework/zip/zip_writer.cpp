@@ -70,10 +70,6 @@ bool createArchive(const QString& path, const NewZipEntry& entry) {
 }
 
 bool appendToArchive(const QString& path, const NewZipEntry& entry, bool isNew) {
-    if (FileUtility::isForeignLink(path)) {
-        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Link of another account:" << path;
-        return false;
-    }
     qCDebug(FRAMEWORK_FILE) << Q_FUNC_INFO << "Appending to" << path;
     ArchiveAppend append(path, entry.source.size(), isNew);
     const zipFile archive = append.open();
@@ -120,7 +116,12 @@ bool ZipWriter::addFile(const QString& filePath, const QString& archivedFilePath
         qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Name or comment too long";
         return false;
     }
-    if (append && archive.size() > 0) {
+    const bool appends = append && archive.size() > 0;
+    if (FileUtility::leadsAstray(m_path, appends ? FileUtility::Writing : FileUtility::Renaming)) {
+        qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Link of another account:" << m_path;
+        return false;
+    }
+    if (appends) {
         if (!appendToArchive(m_path, entry, m_isNew))
             return false;
     } else {

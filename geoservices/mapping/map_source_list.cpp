@@ -1,6 +1,7 @@
 #include "geoservices/mapping/map_source_list.h"
 
 #include "geoservices/utility.h"
+#include "utility_qt/folder_walk.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/secret_utility.h"
 
@@ -106,22 +107,17 @@ void MapSourceList::addLocalMapFolder(const MapSourceEntry& entry, bool recursiv
 }
 
 void MapSourceList::addLocalMaps(QGeoMapType::MapStyle style, const QString& path, bool recursive) {
-    const QDir folder(path);
-    if (!folder.exists()) {
+    if (!QFileInfo(path).isDir()) {
         qWarning() << Q_FUNC_INFO << "Non existent dir:" << path;
         return;
     }
-    for (const QString& name :
-         folder.entryList({"*.tpk"}, QDir::Files | QDir::Readable, QDir::Name))
-        addLocalMap(style, folder.filePath(name));
-    if (!recursive)
-        return;
-    for (const QFileInfo& inner :
-         folder.entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
-        const bool leadsBack =
-            (folder.canonicalPath() + '/').startsWith(inner.canonicalFilePath() + '/');
-        if (!leadsBack)
-            addLocalMaps(style, inner.filePath(), true);
+    FolderWalk walk(QDir(path, "*.tpk", QDir::Name | QDir::DirsLast,
+                         QDir::AllDirs | QDir::Files | QDir::Readable | QDir::NoDotAndDotDot));
+    while (walk.next()) {
+        if (!walk.entry().isDir())
+            addLocalMap(style, walk.entry().filePath());
+        else if (!recursive)
+            walk.passBy();
     }
 }
 

@@ -331,7 +331,8 @@ void AudioRecorder::record() {
         (m_recorder->error() != QMediaRecorder::NoError || m_trouble == Trouble::NoSound))
         replaceRecorder();
     const bool lacksInput = !available() || m_recorder->audioInputs().isEmpty();
-    const bool isForeign = FileUtility::isForeignLink(outputLocation().toLocalFile());
+    const bool isForeign =
+        FileUtility::leadsAstray(outputLocation().toLocalFile(), FileUtility::Writing);
     m_trouble = lacksInput ? Trouble::NoInput : isForeign ? Trouble::ForeignLink : Trouble::None;
     m_isEnding = false;
     if (m_trouble != Trouble::None) {

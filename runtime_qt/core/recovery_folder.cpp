@@ -8,6 +8,8 @@ namespace VorlRuntimeQt {
 
 bool clear_directory(const QString& path, bool remove_itself) {
     const QFileInfo folder(path);
+    if (FileUtility::leadsAstray(path, FileUtility::Renaming))
+        return false;
     if (folder.isSymLink())
         return !remove_itself || QFile::remove(path);
     if (!folder.exists())

@@ -174,25 +174,113 @@ private slots:
         const QTemporaryDir stick("/media/stick"), home("/dev/shm/home");
         if (!stick.isValid() || !home.isValid())
             QSKIP("Only root can put something where drives appear");
-        const QString secret = home.filePath("secret");
-        QVERIFY(FileUtility::writeFile(secret, "private"));
-        QVERIFY(FileUtility::writeFile(stick.filePath("own"), "public"));
-        QVERIFY(QDir(stick.path()).mkdir("photos"));
-        for (const auto& [name, target] :
-             {std::pair("within", stick.filePath("own")), std::pair("letter", secret),
-              std::pair("new", home.filePath("new")), std::pair("photos/all", home.path())})
+        FileFolder folder(stick.path()), own(home.path());
+        QVERIFY(own.writeTextFile("secret", "private") && own.makePath("empty/inner"));
+        QVERIFY(folder.writeTextFile("own", "public") && folder.makePath("photos"));
+        ZipWriter packed;
+        packed.setPath(home.filePath("packed.zip"));
+        QVERIFY(packed.addFile(stick.filePath("own"), "all/unpacked"));
+        for (const auto& [name, target] : std::initializer_list<std::pair<QString, QString>>{
+                 {"within", stick.filePath("own")},
+                 {"letter", home.filePath("secret")},
+                 {"new", home.filePath("new")},
+                 {"pack.zip", home.filePath("packed.zip")},
+                 {"photos/all", home.path()},
+                 {"photos/beside", home.path() + "/empty"},
+                 {"hidden", "photos/all/secret"}})
             QVERIFY(QFile::link(target, stick.filePath(name)));
+        QVERIFY(QFile::link(stick.filePath("photos"), home.filePath("photos")));
 
-        FileFolder folder(stick.path());
         QCOMPARE(folder.readTextFile("within"), "public");
         QVERIFY(folder.writeTextFile("within", "changed"));
-        QCOMPARE(folder.readTextFile("letter"), QString());
-        QVERIFY(!folder.copyFile("photos", home.filePath("copy")));
-        QVERIFY(!QFile::exists(home.filePath("copy/all/secret")));
-        for (const char* name : {"letter", "new", "photos/all/new"})
-            QVERIFY2(!folder.writeTextFile(name, "exported"), name);
-        QCOMPARE(FileUtility::readFile(secret), "private");
-        QVERIFY(!QFile::exists(home.filePath("new")));
+        ZipReader reader, planted;
+        reader.setPath(home.filePath("packed.zip"));
+        planted.setPath(stick.filePath("pack.zip"));
+        const QString copy = home.filePath("copy");
+        const auto before = own.fileNames("*", true) + own.folderNames("*", true);
+        const std::pair<const char*, std::function<bool()>> deeds[] = {
+            {"read", [&] { return !folder.readTextFile("letter").isEmpty(); }},
+            {"read behind two links", [&] { return !folder.readTextFile("hidden").isEmpty(); }},
+            {"read by an own link",
+             [&] { return !own.readTextFile("photos/all/secret").isEmpty(); }},
+            {"read beside",
+             [&] { return !folder.readTextFile("photos/beside/../secret").isEmpty(); }},
+            {"read from an archive", [&] { return !planted.fileNames().isEmpty(); }},
+            {"written", [&] { return folder.writeTextFile("letter", "exported"); }},
+            {"written anew", [&] { return folder.writeTextFile("new", "exported"); }},
+            {"written below", [&] { return folder.writeTextFile("photos/all/new", "exported"); }},
+            {"moved", [&] { return folder.renameFile("letter", copy); }},
+            {"moved from below", [&] { return folder.renameFile("photos/all/secret", "taken"); }},
+            {"moved below", [&] { return folder.renameFile("own", "photos/all/own"); }},
+            {"copied below", [&] { return folder.copyFile("own", "photos/all/own"); }},
+            {"removed", [&] { return folder.removeFile("photos/all/secret"); }},
+            {"a folder made", [&] { return folder.makePath("photos/all/made"); }},
+            {"this folder made", [&] { return folder.folder("photos/all/made")->makeFolder(); }},
+            {"a path removed", [&] { return folder.removePath("photos/all/empty/inner"); }},
+            {"a folder removed", [&] { return folder.removeFolder("photos/all/empty", true); }},
+            {"this folder removed",
+             [&] { return folder.folder("photos/all/empty")->removeFolder(); }},
+            {"listed", [&] { return folder.fileNames("*", true).contains("photos/all/secret"); }},
+            {"listed itself", [&] { return !folder.folder("photos/all")->fileNames().isEmpty(); }},
+            {"unpacked", [&] { return reader.extractAll(stick.filePath("photos")); }},
+            {"packed", [&] {
+                 ZipWriter writer;
+                 writer.setPath(stick.filePath("photos/all/new.zip"));
+                 return writer.addFile(stick.filePath("own"));
+             }}};
+        for (const auto& [deed, succeeds] : deeds)
+            QVERIFY2(!succeeds(), deed);
+        QCOMPARE(own.fileNames("*", true) + own.folderNames("*", true), before);
+        QCOMPARE(own.readTextFile("secret"), "private");
+
+        QVERIFY(!folder.copyFile("photos", copy));
+        QVERIFY(!QFile::exists(copy + "/all"));
+        QVERIFY(folder.removeFile("letter") && folder.removeFolder("photos", true));
+        QVERIFY(own.fileExists("secret") && own.fileExists("empty/inner"));
+    }
+
+    // Each folder has two links to the next, which makes millions of paths.
+    void linksOnAStickMultiplyNothing() {
+        const QTemporaryDir stick("/media/stick"), home;
+        if (!stick.isValid())
+            QSKIP("Only root can put something where drives appear");
+        FileFolder folder(stick.path()), own(home.path());
+        constexpr int depth = 24;
+        for (int each = 0; each <= depth; ++each) {
+            QVERIFY(folder.makePath(QString("d%1").arg(each)));
+            for (const char* name : {"a", "b"})
+                QVERIFY(each == depth ||
+                        QFile::link(QString("../d%1").arg(each + 1),
+                                    stick.filePath(QString("d%1/%2").arg(each).arg(name))));
+        }
+        QVERIFY(folder.writeTextFile(QString("d%1/leaf").arg(depth), "oak"));
+        QVERIFY(QFile::link("..", stick.filePath(QString("d%1/up").arg(depth))));
+
+        QCOMPARE(folder.folder("d0")->fileNames("*", true).size(), 1);
+        QVERIFY(folder.copyFile("", home.filePath("copy")));
+        QVERIFY(own.fileNames("*", true).size() < depth * depth);
+        QCOMPARE(own.readTextFile(QString("copy/d%1/leaf").arg(depth)), "oak");
+        QCOMPARE(own.readTextFile(QString("copy/d%1/b/leaf").arg(depth - 1)), "oak");
+        QVERIFY(!folder.copyFile(QString("d%1").arg(depth), home.filePath("part")));
+        QVERIFY(!own.fileExists("part/up"));
+    }
+
+    void linksOfTheUserLeadEverywhere() {
+        const QTemporaryDir home, shared;
+        FileFolder folder(home.path());
+        QVERIFY(FileUtility::writeFile(shared.filePath("photo"), "oak"));
+        QVERIFY(folder.makePath("work"));
+        for (const char* name : {"work/first", "work/second"})
+            QVERIFY(QFile::link(shared.path(), home.filePath(name)));
+        QVERIFY(QFile::link(home.path(), home.filePath("work/up")));
+        QCOMPARE(folder.fileNames("*", true),
+                 QStringList({"work/first/photo", "work/second/photo"}));
+        QVERIFY(folder.copyFile("work", "copy"));
+        QCOMPARE(folder.readTextFile("copy/second/photo"), "oak");
+        QCOMPARE(QFileInfo(home.filePath("copy/up")).canonicalFilePath(),
+                 QFileInfo(home.path()).canonicalFilePath());
+        QVERIFY(folder.removeFile("copy/second/photo") && folder.removeFile("work/first/photo"));
+        QVERIFY(!QFile::exists(shared.filePath("photo")));
     }
 };
 

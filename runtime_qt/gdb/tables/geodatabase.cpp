@@ -76,8 +76,8 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
             qWarning("There is no geodatabase at %s", qUtf8Printable(path));
         return;
     }
-    if (FileUtility::isPlantedLink(path)) {
-        qWarning("%s is not opened: it is a link of another account.", qUtf8Printable(path));
+    if (FileUtility::leadsAstray(path, FileUtility::Reading)) {
+        qWarning("%s is not opened: a link of another account leads there.", qUtf8Printable(path));
         return;
     }
     if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) &&

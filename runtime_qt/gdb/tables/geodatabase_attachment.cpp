@@ -70,6 +70,8 @@ QString GeodatabaseAttachment::save(const QString& folder, bool overwrite) const
     const QFileInfo target(folder + '/' + name);
     if ((target.exists() || target.isSymLink()) && !overwrite)
         refuse("there is a file of that name already.");
+    if (FileUtility::leadsAstray(target.filePath(), FileUtility::Renaming))
+        refuse("a link of another account leads there.");
     if (target.isSymLink() && !QFile::remove(target.filePath())) // or the write would follow it
         refuse("the link of that name cannot be removed.");
     QSaveFile file(target.filePath());

@@ -22,7 +22,8 @@ Reply_body::Reply_body(const QString& file_name, QIODevice* device, bool is_json
     if (file_name.isEmpty())
         return;
     file_ = std::make_shared<QSaveFile>(file_name);
-    if (FileUtility::isForeignLink(file_name) || !file_->open(QIODevice::WriteOnly))
+    if (FileUtility::leadsAstray(file_name, FileUtility::Writing) ||
+        !file_->open(QIODevice::WriteOnly))
         throw Job_failure("Unable to open file: " + file_name);
     target_ = file_.get();
 }
