@@ -266,7 +266,6 @@ Map {
     }
     onSubjectChanged: Qt.callLater(() => { if (!subject) goOn() }) // as another sheet may come
     onLocated: {
-        positionDisplay.zoomScale = 0 // whoever zooms out from here on wants that
         const wasDriving = !isNaN(course)
         course = courseOf(walker.position)
         if (!wasDriving && !isNaN(course) && fitsRoute)
@@ -281,6 +280,7 @@ Map {
         active: map.status === Enums.MapStatusReady
     }
     positionDisplay.onGeoPointChanged: { // unlike the source, it leaves out 0°, 0°, which some receivers say without satellites
+        positionDisplay.zoomScale = 0 // whoever zooms out from here on wants that
         fix.time = new Date()
         fix.restart()
         Qt.callLater(located) // once the source has told the rest
