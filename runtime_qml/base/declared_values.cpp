@@ -125,6 +125,13 @@ QObject* ValueFollower::declaredInPlace(std::string_view property) const {
     return !present.binding && isFollowed(present) ? present.source.data() : nullptr;
 }
 
+ValueFollower::Moment ValueFollower::beganAt(std::string_view property) const {
+    const auto entry = m_entries.find({property, -1});
+    return entry == m_entries.end() || entry->second.turns.empty()
+               ? 0
+               : entry->second.turns.back().began;
+}
+
 void ValueFollower::forget(std::string_view property) {
     std::erase_if(m_entries, [&](const auto& entry) { return entry.first.first == property; });
 }

@@ -42,6 +42,8 @@ public:
                   Assign assign);
     // The object that the property follows, if it stands in the declaration itself.
     QObject* declaredInPlace(std::string_view property) const;
+    // Since when the property has its values from where it has them now, or 0.
+    Moment beganAt(std::string_view property) const;
     void forget(std::string_view property);
     void forget(const QObject* value);
     void follow(const Place& place);
@@ -104,6 +106,8 @@ public:
     void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value*& value) {
         if (PartWriter::isWriting(value))
             return;
+        value = static_cast<Value*>(
+            PartWriter::asRead(value, owner, m_follower ? m_follower->beganAt(property) : 0));
         const bool isPart = !m_declaring && isInDeclaration(value);
         if (!m_declaring && !isPart && !m_follower && !ValueFollower::bindingOf(owner, property))
             return;
@@ -184,4 +188,19 @@ private:
     const Pace m_pace;
     bool m_declaring = false;
     std::unique_ptr<ValueFollower> m_follower;
+};
+
+// An object for whose properties QML declares values.
+class DeclaredOwner {
+protected:
+    explicit DeclaredOwner(DeclaredValues::Pace pace = DeclaredValues::Pace::AtOnce)
+        : m_declared(pace) {}
+    ~DeclaredOwner() = default;
+    Q_DISABLE_COPY_MOVE(DeclaredOwner)
+
+    DeclaredValues m_declared;
+
+private:
+    friend class PartWriter;
+    QVector<PartWriter*> m_writers; // of its values' parts, the latest for each reader
 };

@@ -30,7 +30,7 @@ inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
 // caching kind are one for each runtime object, so that QML sees a stable identity. Such a class
 // passes WrapperCachingEnabled to the constructor of QmlObject and redeclares `wrapperCaching` to
 // match. All are for the GUI thread.
-class QmlObject : public QObject, public QQmlParserStatus {
+class QmlObject : public QObject, public QQmlParserStatus, public DeclaredOwner {
     Q_OBJECT
     Q_INTERFACES(QQmlParserStatus)
     // The type's name, such as "Point".
@@ -97,14 +97,13 @@ public:
         return wrapper;
     }
 
-    // For the getter of a writable property of `owner`: the copy of its value that it gives, which
+    // For the getter of a writable property of `owner`: what to give for a copy of its value, which
     // may be null. What Qt itself writes to that, as for "symbol.color" in a State, reaches
     // `owner`.
-    template <class Part>
-    static Part* writablePart(const QObject* owner, const char* property, Part* copy) {
-        if (copy)
-            new PartWriter(copy, const_cast<QObject*>(owner), property);
-        return copy;
+    template <class Part, class Owner>
+    static Part* writablePart(const Owner* owner, const char* property, Part* copy) {
+        auto* const writable = const_cast<Owner*>(owner);
+        return static_cast<Part*>(PartWriter::given(copy, writable, writable, property));
     }
 
     // The wrapper that a caching class already has for the object, else `createNewWrapper`.
@@ -354,8 +353,6 @@ protected:
         return areComplete({this}) ? guarded(failed, work) : failed;
     }
 
-    DeclaredValues m_declared;
-
 private:
     friend class PartWriter;
     friend class ValueFollower; // for `anyChangeSignal`
@@ -369,6 +366,7 @@ private:
     void followRuntimeObject(QObject* rtObject);
     void releaseTag();
 
+    PartWriter* m_writer = nullptr; // if it was read as a part
     mutable std::unique_ptr<ValueReaders> m_readers;
     QPointer<QObject> m_tagged;
     const ValueFollower::Moment m_madeAt = ValueFollower::nextMoment();

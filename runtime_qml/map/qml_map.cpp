@@ -29,7 +29,9 @@ QQmlListProperty<QObject> itemData(QQuickItem& item) {
 
 } // namespace
 
-QmlMap::QmlMap(QQuickItem* parent) : QQuickItem(parent) {
+// At once, it would start anew for each edge of an extent.
+QmlMap::QmlMap(QQuickItem* parent)
+    : QQuickItem(parent), DeclaredOwner(DeclaredValues::Pace::OncePerTurn) {
     setFlag(ItemHasContents);
     setFiltersChildMouseEvents(true);
     connect(this, &QmlMap::layersChanged, this, &QmlMap::layerNamesChanged);

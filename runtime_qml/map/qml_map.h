@@ -34,7 +34,7 @@
 // map's id.
 //
 // Screen points are the item's own pixels. Every geometry that it gives is new, and the script's.
-class QmlMap : public QQuickItem {
+class QmlMap : public QQuickItem, public DeclaredOwner {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "objects")
     Q_PROPERTY(QString objectType READ objectType CONSTANT)
@@ -92,7 +92,9 @@ public:
     // From 0 to 1: how much the map shows of what it should. At 1 everything is drawn that can be
     // had, with its labels, so that a picture of it is whole; what waits for the network does not
     // count. While something changes with each frame, such as an animated symbol, it is 1 again and
-    // again.
+    // again. A script that moves the view or changes a graphic does so some frames before the map
+    // shows it: until then, this is below 1, and a picture, such as one by `grabToImage`, is as
+    // before.
     double progress() const { return m_map->progress() / 100.0; }
     // The name of the unit in which the map's coordinates count. Empty until there is a spatial
     // reference.
@@ -401,7 +403,6 @@ private:
     VorlRuntimeQt::MapQuickItem* m_view = nullptr; // null where the map cannot be shown
     QmlEnums::MapStatus m_status = QmlEnums::MapStatusUninitialized;
 
-    DeclaredValues m_declared{DeclaredValues::Pace::OncePerTurn}; // it would start for each edge
     DeclaredLayers m_declaredLayers{*this};
     PageCompletion m_page{this};
     QList<QPointer<QObject>> m_handlers; // between two views

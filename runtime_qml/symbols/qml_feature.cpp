@@ -163,10 +163,12 @@ void QmlFeature::setJson(const QVariantMap& json) {
 QmlGeometry* QmlFeature::geometry() const {
     QmlGeometry* const copy =
         m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
-    // A graphic may move for days.
-    isCaching() ? writablePart(this, "geometry", copy) : keptPart(this, copy);
-    m_lastGeometry = copy;
-    return copy;
+    if (!isCaching()) { // a graphic may move for days
+        keptPart(this, copy);
+        if (QJSEngine* const engine = qjsEngine(this))
+            m_lastGeometry = engine->toScriptValue<QObject*>(copy);
+    }
+    return writablePart(this, "geometry", copy);
 }
 
 void QmlFeature::setGeometry(QmlGeometry* geometry) {
@@ -194,8 +196,9 @@ QVariant QmlFeature::readAttributes() const {
 }
 
 bool QmlFeature::isLastCopyChanged() const {
-    if (m_feature && m_lastGeometry && !m_lastGeometry->rtGeometry().isEmpty() &&
-        m_lastGeometry->rtGeometry() != m_feature->geometry())
+    const auto* const geometry = qobject_cast<const QmlGeometry*>(m_lastGeometry.toQObject());
+    if (m_feature && geometry && !geometry->rtGeometry().isEmpty() &&
+        geometry->rtGeometry() != m_feature->geometry())
         return true;
     const LastCopy& last = lastCopy();
     return last.feature == this && JsonUtility::toString(last.copy.toVariant().toMap()) !=

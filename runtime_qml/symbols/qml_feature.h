@@ -118,7 +118,7 @@ private:
     void tell(void (QmlFeature::*changed)());
 
     const QPointer<VorlRuntimeQt::Feature> m_feature;
-    mutable QPointer<QmlGeometry> m_lastGeometry;
+    mutable QJSValue m_lastGeometry;
 };
 
 // This factory makes the wrapper that suits a runtime feature.

@@ -156,27 +156,130 @@ TestCase {
     }
 
     Component {
-        id: lostAnimations
+        id: walks
 
-        ColorAnimation {
-            property Graphic row
-            target: row.symbol; property: "color"; to: "red"; duration: 20
+        Item {
+            property alias mark: mark
+            property alias box: box
+
+            Graphic { id: mark; symbol: SimpleMarkerSymbol { color: "blue"; size: thick } }
+            Rectangle { id: box; color: "blue"; width: thick }
+            SimpleMarkerSymbol { id: large; color: "black"; size: 77 }
+
+            states: [
+                State {
+                    name: "both"
+                    PropertyChanges { target: mark; symbol.color: "red"; symbol.size: 10 }
+                    PropertyChanges { target: box; color: "red"; width: 10 }
+                },
+                State {
+                    name: "color"
+                    PropertyChanges { target: mark; symbol.color: "green" }
+                    PropertyChanges { target: box; color: "green" }
+                },
+                State {
+                    name: "bound"
+                    PropertyChanges { target: mark; symbol.size: thick * 3 }
+                    PropertyChanges { target: box; width: thick * 3 }
+                },
+                State {
+                    name: "whole"
+                    PropertyChanges { target: mark; symbol: large }
+                    PropertyChanges { target: box; color: "black"; width: 77 }
+                }
+            ]
         }
     }
 
-    // Qt keeps no hold of an animation's target, and goes on using it.
-    function test_aCopyAsTargetStays() {
+    // States change a symbol as they change an item of Qt's own, in any order. But a whole value that
+    // one gives back takes the parts along that the next one sets, as with Qt's fonts.
+    function test_statesInAnyOrder() {
+        const scene = createTemporaryObject(walks, test)
+        const path = []
+        const names = ["", "both", "color", "bound"]
+        for (const first of names) {
+            for (const next of names.concat("whole", "")) {
+                for (const name of [first, next, ""]) {
+                    scene.state = name
+                    path.push(name)
+                    for (const moment of ["at once", "later"]) {
+                        const { color, size } = scene.mark.symbol
+                        compare(`${color} ${size}`, `${scene.box.color} ${scene.box.width}`, `${path.join(" > ")}, ${moment}`)
+                        thick += 1
+                    }
+                }
+            }
+        }
+    }
+
+    Component {
+        id: targets
+
+        Item {
+            property Graphic row
+            property alias move: move
+            property alias heard: heard
+
+            NumberAnimation { id: move; target: row.symbol; property: "size"; to: 50; duration: 20 }
+            Binding { target: row.symbol; property: "angle"; value: thick }
+            Connections { id: heard; property int count: 0; target: row.symbol; function onSizeChanged() { ++count } }
+            states: State { name: "red"; PropertyChanges { target: row.symbol; color: "red" } }
+        }
+    }
+
+    // The part itself may be what an element changes, also after the collector has been there.
+    function test_partsAsTargets() {
         const scene = createTemporaryObject(scenes, test)
-        const animation = createTemporaryObject(lostAnimations, test, { row: scene.row })
+        const root = createTemporaryObject(targets, test, { row: scene.row })
+        const found = () => ["size", "angle", "color"].map(name => String(scene.row.symbol[name])).join(" ")
         for (let i = 0; i < 3000; ++i)
             scene.row.symbol.size
         gc()
         wait(0) // in which the collector deletes
-        verify(animation.target)
-        ignoreWarning(/only a copy of this object's symbol/)
-        animation.start()
-        tryCompare(animation, "running", false)
-        compare(String(scene.row.symbol.color), "#0000ff")
+        root.move.start()
+        tryCompare(root.move, "running", false)
+        compare(found(), "50 5 #0000ff")
+        verify(root.heard.count > 0)
+        root.state = "red"
+        compare(found(), "50 5 #ff0000")
+        const heard = root.heard.count
+        thick = 6
+        compare(found(), "6 6 #ff0000")
+        compare(root.heard.count, heard + 1)
+        root.state = ""
+        const copy = scene.row.symbol
+        copy.size = 99
+        compare(found(), "6 6 #0000ff")
+    }
+
+    Component {
+        id: observations
+
+        Item {
+            property alias row: row
+            property alias move: move
+
+            GeodatabaseFeature { id: row; geometry: Point { x: 1; y: 2 } }
+            Binding { target: row; property: "geometry.y"; value: thick }
+            NumberAnimation { id: move; target: row; property: "geometry.x"; to: 100; duration: 20 }
+        }
+    }
+
+    function test_featuresOfTables() {
+        const scene = createTemporaryObject(observations, test)
+        scene.move.start()
+        tryCompare(scene.move, "running", false)
+        thick = 6
+        scene.row.geometry.toText() // a copy
+        compare(`${scene.row.geometry.x} ${scene.row.geometry.y}`, "100 6")
+    }
+
+    Component { id: maps; Map { extent: Envelope { xMin: 1; yMin: 2; xMax: 3; yMax: thick } } }
+
+    function test_initialExtent() {
+        const map = createTemporaryObject(maps, test, { "extent.xMin": 0, "extent.yMax": 9 })
+        const { xMin, yMin, xMax, yMax } = map.extent
+        compare([xMin, yMin, xMax, yMax].join(), "0,2,3,9")
     }
 
     function test_groups_data() {
