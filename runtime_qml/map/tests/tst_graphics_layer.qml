@@ -361,7 +361,7 @@ MapTestCase {
         ignoreWarning(/a Graphic without a symbol is invisible/)
         for (let i = 0; i < 3; ++i) // one tells of it
             graphics.addGraphic({geometry: point(128, 128)})
-        wait(1100)
+        wait(2500)
     }
 
     function test_aPictureAtFullProgressShowsTheLastChange(data) {
