@@ -507,7 +507,8 @@ TestCase {
         const tree = trees.feature("2")
         compare(warnings(() => trees.updateFeature("2", tree)), 0)
         compare(warnings(() => { tree.attributes.Name = "new"; trees.updateFeature("2", tree) }), 1)
-        compare(warnings(() => { tree.geometry.x += 5; trees.updateFeature("2", tree) }), 1)
+        const both = 2 // the line that has changed only a copy, and the feature that is stored without that
+        compare(warnings(() => { tree.geometry.x += 5; trees.updateFeature("2", tree) }), both)
         compare(warnings(() => trees.addFeature({ geometry: null, attributes: { Name: "nowhere" } })), 1)
         compare(warnings(() => trees.addFeature({ attributes: { Name: "nowhere" } })), 0)
     }

@@ -26,7 +26,7 @@ SyncTestCase {
     // Qt asks again by itself when a connection closes without a word, unless that changes something. An
     // upload sends a part or its end again. What a busy service has put off is asked for when it wants to be.
     function trouble(row) {
-        const isRepeated = row.kind === "PutOff" || (row.kind === "Cut" && ["Download", "RegisterUpload", "CommitUpload"].includes(row.request)) ||
+        const isRepeated = row.kind === "PutOff" || (row.kind === "Cut" && ["CreateReplica", "Download", "RegisterUpload", "CommitUpload"].includes(row.request)) ||
                            (/^Cut|Busy/.test(row.kind) && row.request === "UploadPart")
         service.troubleNext(row.request, row.kind, row.moment)
         return isRepeated
