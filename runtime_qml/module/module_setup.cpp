@@ -13,6 +13,7 @@
 #include "runtime_qml/module/qml_kartix_runtime.h"
 #include "runtime_qml/module/qml_network_retry.h"
 #include "runtime_qml/module/qml_picture_download.h"
+#include "runtime_qml/module/qml_public_check.h"
 #include "runtime_qml/portal/portal_types.h"
 #include "runtime_qml/position/position_types.h"
 #include "runtime_qml/services/service_types.h"
@@ -66,7 +67,8 @@ void QmlUtils::registerInternalTypes() {
     constexpr auto module = QmlNetworkRetry::module;
     [[maybe_unused]] static const int once =
         qmlRegisterType<QmlNetworkRetry>(module, 1, 0, "NetworkRetry") +
-        qmlRegisterType<QmlPictureDownload>(module, 1, 0, "PictureDownload");
+        qmlRegisterType<QmlPictureDownload>(module, 1, 0, "PictureDownload") +
+        qmlRegisterType<QmlPublicCheck>(module, 1, 0, "PublicCheck");
 }
 
 void QmlUtils::initializeRuntimeLogging() {

@@ -374,6 +374,33 @@ MapTestCase {
         compare(server.requestCount("*theirs*"), 0)
     }
 
+    function test_aPictureTakesNothingAwayThatOnlyTheUserMaySee_data() {
+        const refusal = { error: { code: 499, message: "Token Required" } }
+        return [{ tag: "secured", answer: refusal, hasSignIn: true, isKept: true },
+                { tag: "public, beside a secured one", answer: { count: 1 }, hasSignIn: true, isKept: false },
+                { tag: "public", answer: refusal, hasSignIn: false, isKept: false }]
+    }
+    function test_aPictureTakesNothingAwayThatOnlyTheUserMaySee(row) {
+        const url = server.url("/site/rest/services/Secret/FeatureServer/0")
+        const signIn = createTemporaryObject(credentials, test, { token: "secret", referer: "a" })
+        if (row.hasSignIn)
+            KartixRuntime.identityManager.setCredential(signIn, url)
+        server.answer("/site/*/query", { json: { objectIdFieldName: "ID", features: [{ attributes: { ID: 7, Note: "oak" } }] } })
+        server.answer("/site/*/query?objectIds=7&returnCountOnly=true", { json: row.answer })
+        const [fine, leaking] = [["http://a.example/{b}.png", "{Note}", "{Note}?width=9", server.url("/{Note}.png")],
+                                 ["http://a.example/?b={Note}", "http://{Note}.example/", "{Note}.example/", "{Note}/{ID}", server.url("") + "{Note}/"]]
+        const mediaInfos = fine.concat(leaking).map(sourceURL => ({ type: "image", value: { sourceURL } }))
+        offer("sly", { baseMap: tiles("white"), operationalLayers: [{ id: "a", layerType: "KartixFeatureLayer", url, popupInfo: { mediaInfos } }] })
+        const finder = readyMap(webMaps, { webMapId: "sly" }).finder
+        finder.queryFeatures({ x: 9, y: 9, mapPoint: finder.webMap.extent.center })
+        tryCompare(finder.model, "count", 1)
+        KartixRuntime.identityManager.removeCredential(signIn)
+        compare(Array.from(finder.model.get(0).popupInfo.mediaInfos).map(info => info.value.sourceURL),
+                fine.concat(row.isKept ? leaking.map(() => "") : leaking))
+        compare(server.requestCount("*?returnCountOnly=true"), row.hasSignIn ? 1 : 0)
+        compare(server.requestCount("*?returnCountOnly=true&token=secret"), 0)
+    }
+
     function test_whatIsNoWebMapIsReported_data() {
         return ["<html>", "null", "[]", '{"baseMap":{"baseMapLayers":7}}',
                 JSON.stringify({ baseMap: { baseMapLayers: [{ url: server.url("/gone"), layerType: "KartixTiledMapServiceLayer" }] } }),

@@ -1,5 +1,6 @@
 import QtQml 2.15
-import Kartix.Velmora.Runtime 1.0
+import Kartix.Velmora.Runtime 1.0 // registers the next
+import Kartix.Velmora.Runtime.Internal 1.0
 import "WebMap.js" as JS
 
 // Runs queries for the features of a web map's layers side by side, until they are given up.
@@ -9,8 +10,9 @@ QtObject {
     property var running: []
 
     // `query` holds properties of a Query, and gains what all queries for the map share. One of the two
-    // functions is called in the end: with the FeatureSet, or with the ServiceError.
-    function run(map, url, query, onResult, onError) {
+    // functions is called in the end: with the FeatureSet and with the popup that may show its features, which
+    // `popupInfo` describes, or with the ServiceError.
+    function run(map, url, popupInfo, query, onResult, onError) {
         if (running.length >= JS.mostLayers)
             return onError({ message: "The web map has too many layers to ask them all.", details: "" })
         if (!JS.mayBeAsked(url, map.portal))
@@ -24,11 +26,29 @@ QtObject {
             const hasCompleted = task.queryTaskStatus === Enums.QueryTaskStatusCompleted
             if (!running.includes(task) || !(hasCompleted || task.queryTaskStatus === Enums.QueryTaskStatusErrored))
                 return
-            running.splice(running.indexOf(task), 1)
-            task.destroy()
-            hasCompleted ? onResult(task.queryResult) : onError(task.queryError)
+            if (hasCompleted)
+                return choosePopup(task, popupInfo, popup => end(task, () => onResult(task.queryResult, popup)))
+            end(task, () => onError(task.queryError))
         })
         task.execute(parameters)
+    }
+
+    function end(task, tell) {
+        running.splice(running.indexOf(task), 1)
+        task.destroy()
+        tell()
+    }
+
+    // What the layer shows only to the user stays with it.
+    function choosePopup(task, popupInfo, onChosen) {
+        const result = task.queryResult
+        const discreet = JS.discreetPopup(popupInfo, task.url, result.graphics)
+        const hasSignIn = task.credentials.token !== "" || task.credentials.type !== Enums.AuthenticationTypeNoType
+        if (discreet === popupInfo || !hasSignIn)
+            return onChosen(popupInfo)
+        const check = checks.createObject(task)
+        check.answered.connect(isPublic => onChosen(isPublic ? popupInfo : discreet))
+        check.ask(task.url, Array.from(result.graphics).map(graphic => graphic.attributeValue(result.objectIdFieldName)))
     }
 
     function giveUp() {
@@ -37,4 +57,5 @@ QtObject {
     }
 
     readonly property Component tasks: Component { QueryTask {} }
+    readonly property Component checks: Component { PublicCheck {} }
 }

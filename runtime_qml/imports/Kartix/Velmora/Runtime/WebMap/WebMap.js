@@ -166,6 +166,31 @@ function mayBeAsked(url, portal) {
     return isServiceAddress(url) && (isBelowServices(url) || !isAtPortal)
 }
 
+// Whether a picture's address takes attributes to another host than their layer's, or there in the clear. One that
+// is the address itself, or all of its start, tells its host nothing new.
+function takesAway(address, layerUrl, names) {
+    const gaps = (address.match(/\{[^{}]*\}/g) || []).filter(gap => names.includes(gap.slice(1, -1)))
+    const start = address.slice(0, address.indexOf(gaps[0]))
+    if (gaps.length === 0 || (gaps.length === 1 && start === "" && /^([?#\/]|$)/.test(address.slice(gaps[0].length))))
+        return false
+    const [target, home] = [start, layerUrl].map(url => Framework.Velmora.urlInfo(url))
+    return !/^https?:\/\/[^\/?#\\]+[\/?#]/.test(start) || target.host !== home.host ||
+           (home.scheme === "https" && target.scheme !== "https")
+}
+
+// The popup without the addresses of those pictures. Whoever made the map chose them, and a picture is fetched
+// unasked. It is the same object if there are none.
+function discreetPopup(popupInfo, layerUrl, graphics) {
+    const names = Object.keys(lookUp(graphics, 0, "attributes") || {})
+    const pictures = listAt(popupInfo, "mediaInfos")
+    const isOpen = info => takesAway(ifString(lookUp(info, "value", "sourceURL")), layerUrl, names)
+    if (!pictures.some(isOpen))
+        return popupInfo
+    const mediaInfos = pictures.map(
+        info => isOpen(info) ? Object.assign({}, info, { value: Object.assign({}, info.value, { sourceURL: "" }) }) : info)
+    return Object.assign({}, popupInfo, { mediaInfos })
+}
+
 function escapeHtml(text) {
     return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 }

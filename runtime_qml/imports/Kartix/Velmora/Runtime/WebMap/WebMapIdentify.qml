@@ -173,9 +173,9 @@ Item {
         function query(url, area, popupInfo, layerIndex, subLayerIndex) {
             console.log("identifyFeatures", layerIndex, subLayerIndex)
             ++root.tasksCount
-            queries.run(root.webMap, url, { geometry: area, maxFeatures: hitsOfServiceLayer }, result => {
+            queries.run(root.webMap, url, popupInfo, { geometry: area, maxFeatures: hitsOfServiceLayer }, (result, popup) => {
                 console.log("Adding Query results", result.displayFieldName, result.graphics.length)
-                root.addGraphics(popupInfo, layerIndex * 1000 + Math.max(subLayerIndex, 0), result.graphics,
+                root.addGraphics(popup, layerIndex * 1000 + Math.max(subLayerIndex, 0), result.graphics,
                                  result.displayFieldName)
                 endTask()
             }, error => {

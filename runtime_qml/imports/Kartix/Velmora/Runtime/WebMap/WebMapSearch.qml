@@ -258,11 +258,11 @@ Item {
 
             root.webMap.debug(`Starting search ${url.split("?")[0]} ${JSON.stringify(query)}`)
             ++root.tasksCount
-            queries.run(root.webMap, url, query, result => {
+            queries.run(root.webMap, url, popupInfo, query, (result, popup) => {
                 root.webMap.debug(`QueryComplete: displayNameField ${result.displayFieldName} ${result.graphics.length} ${where}`)
                 addFound(Array.from(result.graphics).map(graphic => entry(
                     index, graphic.attributeValue(field), JS.lookUp(graphic.geometry, "json"),
-                    popupInfo ? { feature: graphic.json, popupInfo } : { feature: graphic.json })))
+                    popup ? { feature: graphic.json, popupInfo: popup } : { feature: graphic.json })))
                 --root.tasksCount
             }, error => {
                 console.log("QueryError: ", error.message)
