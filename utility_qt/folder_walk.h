@@ -2,7 +2,7 @@
 
 // An example:
 //
-//     FolderWalk walk(QDir(path, "*.jpg", QDir::Name, QDir::Files));
+//     FolderWalk walk(QDir("photos", "*.jpg", QDir::Name, QDir::Files));
 //     while (walk.next())
 //         qInfo("%s", qUtf8Printable(walk.name()));
 
