@@ -92,6 +92,11 @@ public:
     bool is_finished() const { return finished_; }
     bool is_cancelled() const { return cancelled_; }
 
+    // What its curve makes, so many seconds from now, of a movement from one value to another.
+    double value_in(double seconds, double from, double to) const {
+        return value_at_((started_ ? start_timer_.elapsed() : 0) + seconds, from, to);
+    }
+
     // The one that this took over from, or null.
     const std::shared_ptr<Animation>& previous_animation() const { return previous_animation_; }
 

@@ -474,6 +474,11 @@ double Map_animator::turn_target() {
 
 std::shared_ptr<const Display_properties>
 Map_animator::destination_of(const Display_properties& view) {
+    return view_in(std::numeric_limits<double>::infinity(), view);
+}
+
+std::shared_ptr<const Display_properties> Map_animator::view_in(double seconds,
+                                                                const Display_properties& view) {
     std::shared_ptr<Display_properties> end;
     const auto visit = [&](std::span<const int> types, const auto& apply) {
         for (const int type : types)
@@ -486,20 +491,24 @@ Map_animator::destination_of(const Display_properties& view) {
     visit(zooms, [&](const Animation& animation) {
         const auto& zoom = dynamic_cast<const Basic_animation&>(animation);
         const bool is_relative = zoom.type() == zoom_by_factor && !zoom.is_started();
-        const double target = is_relative ? zoom_base(zoom, end->units_per_pixel()) / zoom.change
-                              : zoom.type() == zoom_to_map_scale
-                                  ? end->units_per_pixel_from_scale(zoom.to)
-                                  : zoom.to;
+        const bool is_scale = zoom.type() == zoom_to_map_scale;
+        const double shown = is_scale ? end->scale() : end->units_per_pixel();
+        const double target = is_relative ? zoom_base(zoom, shown) / zoom.change : zoom.to;
+        const double value = zoom.value_in(seconds, zoom.is_started() ? zoom.from : shown, target);
+        const double resolution = is_scale ? end->units_per_pixel_from_scale(value) : value;
         const std::vector<double>& about = zoom.parameters;
         if (about.size() == 2)
-            end->set_units_per_pixel(target, about[0], about[1]);
+            end->set_units_per_pixel(resolution, about[0], about[1]);
         else
-            end->set_units_per_pixel(target);
+            end->set_units_per_pixel(resolution);
     });
     visit(pans, [&](const Animation& animation) {
         const auto& pan = dynamic_cast<const Point_animation&>(animation);
-        if (pan.type() != pan_by_offset)
-            end->set_map_anchor(pan.to);
+        if (pan.type() == pan_by_offset)
+            return;
+        const Point_2D from = pan.is_started() ? pan.from : view.map_anchor();
+        end->set_map_anchor(
+            {pan.value_in(seconds, from.x, pan.to.x), pan.value_in(seconds, from.y, pan.to.y)});
     });
     return end;
 }

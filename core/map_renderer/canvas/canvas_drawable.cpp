@@ -23,6 +23,9 @@ using Geometry::Envelope_2D;
 constexpr int cell_pixels = Image_drawable::Image_container::chunk_size;
 constexpr int least_strip_pixels = 64;
 constexpr double pause_seconds = 0.15;
+// When in a pass, whose length one can only guess, an animated zoom in shows the view that the pass
+// is for. A picture that comes too late is stretched a bit; one that comes too early is a stamp.
+constexpr double aim_of_zoom_in = 0.5;
 constexpr double most_missing = 1.5; // times the width of a picture, in a view that it nearly fills
 
 thread_local bool is_canvas_task = false;
@@ -178,6 +181,10 @@ bool Canvas_drawable::awaits_data_() const {
     return false;
 }
 
+bool Canvas_drawable::lacks_picture(const Display_properties& display) {
+    return is_drawing_() && !has_wider_image_(display.visible_bounds(), display.units_per_pixel());
+}
+
 bool Canvas_drawable::is_drawing_() {
     const std::lock_guard lock(pass_mutex_);
     return (running_ && !running_->is_over()) || waiting_.pass;
@@ -204,9 +211,12 @@ bool Canvas_drawable::is_redraw_due_(std::size_t index, const Display_properties
                             layer.is_drawable_();
     const bool is_drawn = is_offered && layer.is_in_scale_range(display->scale());
     if (std::exchange(state.is_offered, is_offered) != is_offered || is_dirty ||
-        !update.is_empty() || (layer.is_time_aware() && display->is_time_changed())) {
+        (layer.is_time_aware() && display->is_time_changed())) {
         cancel_drawing_ahead_();
         forget_wider_images_();
+    } else if (!update.is_empty()) {
+        cancel_drawing_ahead_();
+        outdate_images_();
     }
     const bool toggled = std::exchange(state.is_drawn, is_drawn) != is_drawn;
     if (!is_drawn && !toggled && !state.redraw_pending)
@@ -251,6 +261,19 @@ Canvas_drawable::destination_of_(const Display_properties_ptr& display) const {
                    .contains(display->visible_bounds())
                ? end
                : nullptr;
+}
+
+// What an animation that zooms in will show after the time of so many passes. Null without one, and
+// if no layer shows from so near.
+Display_properties_ptr Canvas_drawable::nearer_view_after_(double passes,
+                                                           const Display_properties& shown) {
+    const auto map = drawable_map_();
+    std::unique_lock lock(pass_mutex_);
+    const double seconds = passes * pass_seconds_;
+    lock.unlock();
+    auto view = map ? map->map_animator()->view_in(seconds, shown) : nullptr;
+    return view && view->units_per_pixel() < shown.units_per_pixel() && shows_any_(*view) ? view
+                                                                                          : nullptr;
 }
 
 // How much farther fingers that zoom out will have come when a pass that begins here is done.
@@ -301,6 +324,14 @@ double Canvas_drawable::symbol_scale_on_the_way_(const Display_properties& shown
     return std::pow(step, std::round(std::log(scale) / std::log(step)));
 }
 
+// How large to draw symbols in a picture that will be stretched while the next one is made. They
+// have their right size in the middle of that time.
+double Canvas_drawable::symbol_scale_until_next_(const Display_properties& shown,
+                                                 const Display_properties& nearer) {
+    const Display_properties_ptr middle = nearer_view_after_(1.5, shown);
+    return middle ? middle->units_per_pixel() / nearer.units_per_pixel() : 1;
+}
+
 // The same view if no layer shows from so far.
 Display_properties_ptr Canvas_drawable::zoomed_out_(const Display_properties_ptr& display,
                                                     double growth) const {
@@ -308,10 +339,13 @@ Display_properties_ptr Canvas_drawable::zoomed_out_(const Display_properties_ptr
         return display;
     const auto farther = display->copy();
     farther->set_units_per_pixel(display->units_per_pixel() * growth);
-    const auto shows = [&](const Canvas_layer_ptr& layer) {
-        return layer->effective_visible() && layer->is_in_scale_range(farther->scale());
-    };
-    return std::ranges::any_of(layers_, shows) ? farther : display;
+    return shows_any_(*farther) ? farther : display;
+}
+
+bool Canvas_drawable::shows_any_(const Display_properties& display) const {
+    return std::ranges::any_of(layers_, [&](const Canvas_layer_ptr& layer) {
+        return layer->effective_visible() && layer->is_in_scale_range(display.scale());
+    });
 }
 
 // So far since all was drawn that one sees upright symbols lean.
@@ -326,15 +360,21 @@ bool Canvas_drawable::has_turned_(double rotation) const {
 void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     if (shown->is_changed()) {
         last_moved_.restart();
-        may_draw_ahead_ = true;
+        steps_ahead_ = 0;
         rest_seconds_ = 0;
     }
+    // Not on the way to another view, where the window would be empty whenever a service has sent
+    // features for that.
+    if (!shown->is_animating() && !shown->is_interacting() && !is_drawing_())
+        drop_outdated_images_();
     const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
     last_prepared_.restart();
     const Display_properties_ptr destination = destination_of_(shown);
     const double growth = growth_during_pass_(*shown, seconds);
+    const Display_properties_ptr nearer = nearer_view_after_(aim_of_zoom_in, *shown);
     const Display_properties_ptr display =
         destination ? zoomed_out_(destination, growth_beyond_(*destination, *shown))
+        : nearer    ? nearer
                     : zoomed_out_(shown, growth);
 
     const double last = last_units_per_pixel_;
@@ -347,7 +387,8 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     const double symbol_scale = destination ? symbol_scale_on_the_way_(*shown, *destination) *
                                                   destination->units_per_pixel() /
                                                   display->units_per_pixel()
-                                            : 1;
+                                : nearer ? symbol_scale_until_next_(*shown, *nearer)
+                                         : 1;
     const double last_symbol_scale = std::exchange(last_symbol_scale_, symbol_scale);
     const bool rescaled =
         !std::isnan(last) && (last != resolution || last_symbol_scale != symbol_scale);
@@ -358,9 +399,12 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
 
     // While the map zooms or turns, each pass is out of date before it ends. So it is let finish:
     // its picture is still better than the one before. One on the way to a farther destination
-    // shows too little of that.
-    const bool is_put_off = (rescaled || turned || destination) && is_drawing_() &&
-                            (!destination || is_drawing_beyond_(display->units_per_pixel()));
+    // shows too little of that. A picture that a zoom in has yet to reach is no reason for another.
+    const bool is_put_off =
+        ((rescaled || turned || destination) && is_drawing_() &&
+         (!destination || is_drawing_beyond_(display->units_per_pixel()))) ||
+        (nearer &&
+         is_ahead_of_(shown->visible_bounds(), shown->units_per_pixel() / image_scale_(detail)));
     bool is_due = false;
     for (std::size_t i = 0; i < layers_.size(); ++i)
         is_due |= is_redraw_due_(i, display, is_put_off);
@@ -398,23 +442,29 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     add_request_(std::move(request));
 }
 
-// Of a wider view than the one at rest, for when the map zooms out. Whatever is drawn for what
-// shows cancels it. A map that follows somebody rests after each step and may never need such a
-// picture, so these take only a small share of the time for as long as it doesn't zoom.
+// Of two wider views than the one at rest, for when the map zooms out. Whatever is drawn for what
+// shows cancels it. The wider one can show very much, and so is drawn only where the other was
+// quick. A map that follows somebody rests after each step and may never need such a picture, so
+// these take only a small share of the time for as long as it doesn't zoom.
 void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double idle_seconds) {
     constexpr double rest_before = 0.5; // seconds
     constexpr double longest_step = 0.2;
     constexpr double most_seconds = 5;
     constexpr double least_pause = 20; // times as long as the last one took
-    constexpr double growth = 4;
-    constexpr double usual_growth = 2; // for which symbols have their right size
-    constexpr double least_growth = 1.2;
+    constexpr double quick_seconds = 0.5;
     constexpr double usual_pixels_per_inch = 96;
+    struct Step {
+        double least_growth; // of a view that needs this picture
+        double usual_growth; // for which symbols have their right size
+        double growth;
+    };
+    constexpr Step steps[] = {{1.2, 2, 4}, {5, 8, 20}};
+    static_assert(std::size(steps) == std::tuple_size<decltype(resolutions_ahead_)>());
 
     std::unique_lock lock(pass_mutex_);
     const bool is_drawing_ahead = ahead_ && !ahead_->is_over();
     const double since_last = since_begin_ahead_.elapsed();
-    const bool is_too_soon = is_drawing_ahead || since_last < least_pause * seconds_ahead_;
+    const double last_seconds = seconds_ahead_;
     lock.unlock();
     if (is_drawing_ahead && since_last > most_seconds)
         cancel_drawing_ahead_();
@@ -423,14 +473,21 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
     else // a thread that was held up has not seen a rest
         rest_seconds_ += std::min(idle_seconds, longest_step);
     const double resolution = display->units_per_pixel();
-    const bool has_zoomed = !is_same_resolution(resolution, resolution_ahead_);
-    if (rest_seconds_ < rest_before || (is_too_soon && !has_zoomed) ||
-        !std::exchange(may_draw_ahead_, false) || !layers_.front()->continuous_render())
+    if (rest_seconds_ < rest_before || steps_ahead_ == std::size(steps) ||
+        !layers_.front()->continuous_render())
         return;
+    double& last_resolution = resolutions_ahead_[steps_ahead_];
+    const bool has_zoomed = !is_same_resolution(resolution, last_resolution);
+    if ((is_drawing_ahead && (steps_ahead_ > 0 || !has_zoomed)) ||
+        (since_last < least_pause * last_seconds && !has_zoomed))
+        return;
+    last_resolution = resolution;
+    const auto [least_growth, usual_growth, growth] = steps[steps_ahead_++];
 
     const auto map = drawable_map_();
     const double farthest = map ? map->maximum_units_per_pixel() : 0;
-    if (farthest > 0 && farthest < least_growth * resolution)
+    if ((farthest > 0 && farthest < least_growth * resolution) ||
+        (steps_ahead_ > 1 && last_seconds > quick_seconds))
         return;
     const auto nearer = display->copy();
     nearer->set_units_per_pixel(usual_growth * resolution);
@@ -459,7 +516,6 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
     ahead_ = request.pass;
     since_begin_ahead_.restart();
     lock.unlock();
-    resolution_ahead_ = resolution;
     start_layers_(request);
 }
 

@@ -11,11 +11,14 @@ namespace Vorl_runtimecore::Map_renderer {
 // of them. A pass draws its layers at the same time, on task threads. Passes run one after the
 // other, so that older pixels never cover newer ones; those that wait are merged. The GPU stretches
 // what there is while the map zooms. A pass that begins in a zoom out is for the view to which that
-// leads, or else the old picture would shrink in an empty window. One begins, too, when fingers or
-// the mouse pause on the map: upright symbols would else lean for as long as they rest there.
+// leads, or else the old picture would shrink in an empty window. One in an animated zoom in is for
+// about the view that shows when it ends, so that symbols are never stretched for long. One begins,
+// too, when fingers or the mouse pause on the map: upright symbols would else lean for as long as
+// they rest there.
 //
-// Until that pass ends, an older picture fills the margin. If there is none, one is drawn ahead
-// while the map rests: of a view four times as wide, with at most as many pixels as the screen.
+// Until a pass for a zoom out ends, an older picture fills the margin. If there is none, two are
+// drawn ahead while the map rests: of views 4 and 20 times as wide, each with at most as many
+// pixels as the screen.
 class Canvas_drawable final : public Image_drawable,
                               public std::enable_shared_from_this<Canvas_drawable> {
     struct Private_key {};
@@ -43,6 +46,9 @@ public:
 
     bool prepare(Render_properties_ptr&, const Display_properties_ptr& display) override;
     bool processing_() override;
+
+    // Whether it is being drawn for a view that no older picture of it would do for.
+    bool lacks_picture(const Display_properties& display);
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
               const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;
@@ -77,11 +83,15 @@ private:
     void draw_ahead_(const Display_properties_ptr& display, double idle_seconds);
     bool is_drawing_beyond_(double resolution);
     Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;
+    Display_properties_ptr nearer_view_after_(double passes, const Display_properties& shown);
     double growth_during_pass_(const Display_properties& display, double seconds);
     double symbol_scale_on_the_way_(const Display_properties& shown,
                                     const Display_properties& destination);
+    double symbol_scale_until_next_(const Display_properties& shown,
+                                    const Display_properties& nearer);
     double growth_beyond_(const Display_properties& destination, const Display_properties& shown);
     Display_properties_ptr zoomed_out_(const Display_properties_ptr& display, double growth) const;
+    bool shows_any_(const Display_properties& display) const;
     bool has_turned_(double rotation) const;
     std::vector<Geometry::Envelope_2D> areas_to_draw_(const Geometry::Envelope_2D& grid,
                                                       double resolution, double world_width);
@@ -121,10 +131,10 @@ private:
     double shown_units_per_pixel_ = Geometry::quiet_nan;
     double zoom_out_speed_ = 0; // in powers of e for each second
     Timer last_prepared_;
-    Timer last_moved_;                              // the view
-    double rest_seconds_ = 0;                       // since the view moved or anything was due
-    bool may_draw_ahead_ = true;                    // once for each view
-    double resolution_ahead_ = Geometry::quiet_nan; // of the last such view
+    Timer last_moved_;            // the view
+    double rest_seconds_ = 0;     // since the view moved or anything was due
+    std::size_t steps_ahead_ = 0; // taken for this view
+    std::array<double, 2> resolutions_ahead_{Geometry::quiet_nan, Geometry::quiet_nan};
     double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 

@@ -19,6 +19,7 @@ using Chunks = Image_container::Chunks;
 using Geometry::Envelope_2D;
 
 constexpr double nearly_all = 0.9; // of a view
+constexpr double all = 0.999;
 
 // What a frame draws chunks with.
 struct Brush {
@@ -198,13 +199,27 @@ bool Image_drawable::release_containers_(Map* map) {
 }
 
 void Image_drawable::forget_wider_images_() {
-    const auto map = drawable_map_();
+    outdate_images_();
+    drop_outdated_images_();
+}
+
+void Image_drawable::outdate_images_() {
     const std::lock_guard lock(image_mutex_);
-    for (const auto& container : std::exchange(wider_, {}))
-        container->dispose_chunks(map.get());
     for (const auto& container : {current_, previous_})
         if (container)
             container->is_outdated = true;
+    for (const auto& container : wider_)
+        container->is_outdated = true;
+}
+
+void Image_drawable::drop_outdated_images_() {
+    const auto map = drawable_map_();
+    const std::lock_guard lock(image_mutex_);
+    std::erase_if(wider_, [&](const auto& container) {
+        if (container->is_outdated)
+            container->dispose_chunks(map.get());
+        return container->is_outdated;
+    });
 }
 
 // While a zoom out has not come half the way to an image that was made for its end, what the former
@@ -213,8 +228,11 @@ float Image_drawable::former_opacity_(const Display_properties& display) const {
     constexpr double fade_begin = 0.4; // shares of the way
     constexpr double fade_end = 0.6;
 
-    if (!previous_ || previous_->is_empty() ||
-        !(display.is_animating() || display.is_interacting()))
+    if (!previous_ || previous_->is_empty())
+        return 0;
+    if (shows_former_)
+        return 1;
+    if (!display.is_animating() && !display.is_interacting())
         return 0;
     const double begin = previous_->symbol_resolution();
     const double end = current_->symbol_resolution();
@@ -269,14 +287,17 @@ void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
     const std::lock_guard lock(image_mutex_);
     if (canceled.stop_requested() || !map || !current_ || current_->resolution() >= resolution)
         return;
-    // One that shows less at nearly the same resolution has had its time.
+    // One that shows less at nearly the same resolution has had its time, or one that the map has
+    // zoomed out of.
     std::vector<std::shared_ptr<Image_container>> dropped;
     const auto is_replaced = [&](const auto& other) {
-        return other->symbol_resolution() < 2 * image->symbol_resolution();
+        const double ratio = other->symbol_resolution() / image->symbol_resolution();
+        return (ratio > 0.5 && ratio < 2) || other->resolution() <= current_->resolution();
     };
     std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
     std::erase_if(wider_, is_replaced);
-    wider_.push_back(image);
+    const auto is_coarser = [&](const auto& other) { return other->resolution() > resolution; };
+    wider_.insert(std::ranges::find_if_not(wider_, is_coarser), image);
     drop_widest_image_(dropped);
     for (const auto& other : dropped)
         other->dispose_chunks(map.get());
@@ -285,7 +306,13 @@ void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
 bool Image_drawable::has_wider_image_(const Geometry::Envelope_2D& view, double resolution) const {
     const std::lock_guard lock(image_mutex_);
     const auto image = wider_image_for_(view, resolution, 0);
-    return image && image->covered_share(view) > nearly_all;
+    return image && !image->is_outdated && image->covered_share(view) > nearly_all;
+}
+
+bool Image_drawable::is_ahead_of_(const Geometry::Envelope_2D& view, double resolution) const {
+    const std::lock_guard lock(image_mutex_);
+    return previous_ && current_ && !current_->is_empty() && current_->resolution() < resolution &&
+           current_->covered_share(view) < all;
 }
 
 // The finest that nearly fills the view, and has more of it than is `covered`. In a much coarser
@@ -326,12 +353,13 @@ Geometry::Envelope_2D Image_drawable::image_extent_() const {
     return current_ ? current_->extent() : Geometry::Envelope_2D{};
 }
 
-// Takes the wider image alone while the others are small in the view.
+// Takes the wider image alone while the others are small in the view, or were made for one so far
+// away that their symbols are giants.
 Image_drawable::Image_in_frame
 Image_drawable::own_image_in_frame_(const Display_properties& display,
                                     const Geometry::Envelope_2D& view, float& former_share) {
     constexpr double small = 0.5;
-    constexpr double all = 0.999;
+    constexpr double much_enlarged = 2.5;
 
     Image_in_frame frame;
     if (current_) {
@@ -343,7 +371,8 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
         frame.current = current_->begin_frame(view);
         frame.fit_pixels(*current_, display);
         former_share = former_opacity_(display);
-        if (current_->is_complete() && !fades_from_now && former_share == 0)
+        if (current_->is_complete() && !fades_from_now && former_share == 0 &&
+            (!previous_ || current_->covered_share(view) >= all))
             keep_former_image_(std::move(previous_));
     }
     if (previous_)
@@ -351,12 +380,19 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
 
     if (wider_.empty())
         return frame;
+    const double resolution = display.units_per_pixel();
     double covered = 0;
-    for (const auto& image : {current_, previous_})
-        covered = std::max(covered, image ? image->covered_share(view) : 0);
-    const auto wider =
-        covered < all ? wider_image_for_(view, display.units_per_pixel(), covered) : nullptr;
-    if (wider) {
+    double coarsest = std::numeric_limits<double>::infinity();
+    for (const auto& image : {current_, previous_}) {
+        if (!image || image->is_empty())
+            continue;
+        if (image->symbol_resolution() > much_enlarged * resolution)
+            coarsest = std::min(coarsest, image->symbol_resolution());
+        else
+            covered = std::max(covered, image->covered_share(view));
+    }
+    const auto wider = covered < all ? wider_image_for_(view, resolution, covered) : nullptr;
+    if (wider && wider->symbol_resolution() < coarsest) {
         if (covered < small) {
             frame = {};
             former_share = 0;

@@ -51,6 +51,9 @@ public:
 
     Images share_images_() const;
 
+    // For as long as the map keeps a frame of an earlier view, new images must not show in it.
+    void show_former_image_(bool on) { shows_former_ = on; }
+
     // Whether others show what this one is to show, until it has a first image or nothing to draw.
     bool is_awaited_() const { return awaited_; }
     void set_awaited_(bool awaited) { awaited_ = awaited; }
@@ -106,8 +109,15 @@ protected:
     // Drops them, since something that they show has changed.
     void forget_wider_images_();
 
-    // Whether one of them would do for a view of that extent and resolution.
+    // The same in two steps, between which they still fill the window.
+    void outdate_images_();
+    void drop_outdated_images_();
+
+    // Whether one of them would do for a view of that extent and resolution, and is up to date.
     bool has_wider_image_(const Geometry::Envelope_2D& view, double resolution) const;
+
+    // Whether the image is for a nearer view, and a former one still surrounds it in this.
+    bool is_ahead_of_(const Geometry::Envelope_2D& view, double resolution) const;
 
     // Null while not bound.
     std::shared_ptr<Map> drawable_map_() const;
@@ -141,6 +151,7 @@ private:
     std::shared_ptr<Image_container> previous_;
     std::vector<std::shared_ptr<Image_container>> wider_; // the coarsest first
     std::atomic<bool> awaited_ = false;
+    std::atomic<bool> shows_former_ = false;
     bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
     Timer last_fade_step_;
 };

@@ -435,6 +435,7 @@ private:
     bool prepare_frame_(const Pulse_state& state);
     std::optional<std::chrono::steady_clock::time_point> asked_(const Display_properties& display);
     void track_drawing_(bool busy);
+    bool keeps_last_frame_(const Display_properties& display, bool lacks_picture);
     bool hand_over_(const Pulse_state& state);
     void release_resources_();
 
@@ -470,6 +471,8 @@ private:
     bool working_ = false;
     std::chrono::steady_clock::time_point work_began_; // on the present view
     Timer drawn_;                                      // since the last work was done
+    bool is_frame_kept_ = false;                       // though the view has jumped
+    Timer frame_kept_;
 
     // The mutexes are taken in the order in which they stand here.
 

@@ -2,6 +2,7 @@
 #include "core/geometry/references/spatial_reference.h"
 #include "core/hal/magnifier.h"
 #include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/canvas/canvas_drawable.h"
 #include "core/map_renderer/canvas/spare_memory.h"
 #include "core/map_renderer/layers/former_images.h"
 #include "core/map_renderer/layers/group_layer.h"
@@ -27,6 +28,7 @@ struct Preparation {
     bool working = false;
     bool busy = false; // with what was asked for by the time that counts
     bool drawing = false;
+    bool lacks_picture = false; // of a canvas layer
 };
 
 bool awaits_server(const Drawable& drawable) {
@@ -48,6 +50,8 @@ Preparation prepare_drawables(Drawable_list& drawables,
         if (!drawable->processing_() && !awaits_image)
             continue;
         result.unfinished = true;
+        if (auto* const canvas = dynamic_cast<Canvas_drawable*>(drawable.get()))
+            result.lacks_picture |= canvas->lacks_picture(*display);
         if (drawable.get() == position_layer)
             continue;
         result.working = true;
@@ -204,9 +208,41 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     give_back_memory_at_rest();
     if (!redraw)
         return false;
+    const bool keeps_last_frame = keeps_last_frame_(*display, prepared.lacks_picture);
+    for (const auto& [drawable, render_properties] : snapshot.drawables.entries())
+        if (auto* const canvas = dynamic_cast<Canvas_drawable*>(drawable.get()))
+            canvas->show_former_image_(keeps_last_frame);
+    if (keeps_last_frame) {
+        lock.lock();
+        redraw_requested_ = true;
+        return false;
+    }
     if (!display->is_changed())
         prepare_steady_view(snapshot, state.spatial_reference);
     return hand_over_(state);
+}
+
+// After a jump from one view at rest to another, the old pictures would show their symbols many
+// times as large, or shrink to a stamp in an empty window. So the last frame stays until there are
+// new ones, but not for long.
+bool Map::keeps_last_frame_(const Display_properties& display, bool lacks_picture) {
+    constexpr double far = 3;       // times as near or as far away
+    constexpr double longest = 0.5; // seconds
+
+    std::unique_lock lock(draw_mutex_);
+    const Display_properties_ptr last = snapshot_ ? snapshot_->display_properties : nullptr;
+    lock.unlock();
+    const auto is_at_rest = [](const Display_properties& view) {
+        return !view.is_animating() && !view.is_interacting();
+    };
+    const double zoom = last ? display.units_per_pixel() / last->units_per_pixel() : 1;
+    const bool has_jumped = std::max(zoom, 1 / zoom) > far && is_at_rest(display) &&
+                            is_at_rest(*last) && last->width() == display.width() &&
+                            last->height() == display.height();
+    const bool was_kept = std::exchange(is_frame_kept_, has_jumped && lacks_picture);
+    if (!was_kept)
+        frame_kept_.restart();
+    return is_frame_kept_ && frame_kept_.elapsed() < longest;
 }
 
 // What changes with each frame would leave the map undrawn for ever. So after a while the map

@@ -138,6 +138,46 @@ TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
     EXPECT_GE(widths[1], 8 * 800); // the second notch leads to 4 * 800
 }
 
+TEST_F(Canvas_map, draws_for_where_an_animated_zoom_in_will_be) {
+    const auto layer = List_layer::create({box_in(in_red, {-9000, -9000, 9000, 9000})});
+    map->add_layer(layer);
+    map->set_units_per_pixel(20);
+    layer->set_on_load([] { std::this_thread::sleep_for(std::chrono::milliseconds(300)); });
+    map.settle();
+    layer->take_drawn_areas();
+    map->map_animator()->zoom_to(1, 0.4f, Map_animator::Curve::linear_tween);
+    std::vector<Geometry::Envelope_2D> areas;
+    while (map->map_animator()->is_zooming()) {
+        map.step();
+        EXPECT_EQ(at(-395, 145), in_red) << map->units_per_pixel();
+        std::ranges::copy(layer->take_drawn_areas(), std::back_inserter(areas));
+    }
+    ASSERT_FALSE(areas.empty());
+    EXPECT_LT(areas.front().get_width(), 0.8 * 20 * 800);
+    map.settle();
+    EXPECT_EQ(layer->symbol_scale, 1);
+}
+
+TEST_F(Canvas_map, keeps_its_last_frame_after_a_jump_until_the_next_is_drawn_or_late) {
+    const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
+    map->add_layer(layer);
+    for (const bool is_late : {false, true}) {
+        map->set_units_per_pixel(1);
+        map.settle();
+        std::promise<void> go_on;
+        layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
+        map->set_units_per_pixel(0.1);
+        map.step();
+        EXPECT_EQ(at(50, 50), bare);
+        if (is_late)
+            map.step_until([&] { return at(50, 50) == in_red; });
+        go_on.set_value();
+        layer->set_on_load({});
+        map.settle();
+        EXPECT_EQ(at(50, 50), in_red);
+    }
+}
+
 // But not with one in which symbols would be giants.
 TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_drawn) {
     const auto layer = List_layer::create({box_in(in_red, {600, -100, 800, 100})});
@@ -172,22 +212,22 @@ TEST_F(Canvas_map, fills_the_window_with_an_older_picture_until_a_wider_one_is_d
 }
 
 TEST_F(Canvas_map, draws_ahead_at_rest_for_the_first_zoom_out) {
-    const auto layer = List_layer::create({box_in(in_red, {-3000, -3000, 3000, 3000})});
+    const auto layer = List_layer::create({box_in(in_red, {-9000, -9000, 9000, 9000})});
     map->add_layer(layer);
     map.settle();
     layer->take_drawn_areas();
-    map.step_until([&] { return layer->passes_ahead == 1; });
+    map.step_until([&] { return layer->passes_ahead == 2; });
     EXPECT_FALSE(map->is_drawing());
     for (int i = 0; i < 100; ++i) { // while that picture is being made
         map.step();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_TRUE(layer->take_drawn_areas().empty());
-    EXPECT_EQ(layer->passes_ahead, 1);
+    EXPECT_EQ(layer->passes_ahead, 2);
 
     std::promise<void> go_on;
     layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
-    for (const double resolution : {1.3, 2.0, 3.5}) {
+    for (const double resolution : {1.3, 2.0, 3.5, 15.0}) {
         map->set_units_per_pixel(resolution);
         map.step();
         EXPECT_EQ(at(-395, 145), in_red) << resolution;
