@@ -181,10 +181,6 @@ bool Canvas_drawable::awaits_data_() const {
     return false;
 }
 
-bool Canvas_drawable::lacks_picture(const Display_properties& display) {
-    return is_drawing_() && !has_wider_image_(display.visible_bounds(), display.units_per_pixel());
-}
-
 bool Canvas_drawable::is_drawing_() {
     const std::lock_guard lock(pass_mutex_);
     return (running_ && !running_->is_over()) || waiting_.pass;

@@ -47,8 +47,10 @@ public:
     bool prepare(Render_properties_ptr&, const Display_properties_ptr& display) override;
     bool processing_() override;
 
-    // Whether it is being drawn for a view that no older picture of it would do for.
-    bool lacks_picture(const Display_properties& display);
+    // Whether no picture of it would do for the view yet.
+    bool lacks_picture(const Display_properties& display) const {
+        return lacks_image_for_(display);
+    }
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
               const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;
@@ -113,6 +115,7 @@ private:
                             const Pass_ptr& pass, std::size_t index);
     void publish_(const Pass& pass, int blocking_slices);
 
+    double most_enlarged_() const override { return 4; } // symbols would be giants
     void set_drawable_dirty_() override { dirty_ = true; }
     void on_remove_from_map_(const std::shared_ptr<Map>& map) override;
 

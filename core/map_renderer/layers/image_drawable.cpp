@@ -120,8 +120,8 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
     const auto map = drawable_map_();
     const std::lock_guard lock(image_mutex_);
     const bool rescaled = current_ && !are_nearly_equal(current_->resolution(), resolution);
-    if (rescaled && previous_ && current_->is_partial()) {
-        current_->dispose_chunks(map.get()); // the older one has all layers
+    if (rescaled && previous_ && (current_->is_partial() || shows_former_)) {
+        current_->dispose_chunks(map.get()); // the older one has all layers, or is what shows
         current_.reset();
     } else if (rescaled && !current_->is_empty()) {
         // It may be all that fills the window, if the map zooms out before it has shown the
@@ -315,17 +315,38 @@ bool Image_drawable::is_ahead_of_(const Geometry::Envelope_2D& view, double reso
            current_->covered_share(view) < all;
 }
 
-// The finest that nearly fills the view, and has more of it than is `covered`. In a much coarser
-// one, symbols would be giants.
+bool Image_drawable::is_too_coarse_(const Image_container& image, double resolution) const {
+    return image.symbol_resolution() > most_enlarged_() * resolution;
+}
+
+bool Image_drawable::lacks_image_for_(const Display_properties& display) const {
+    constexpr double most_reduced = 3;
+
+    const Envelope_2D view = display.visible_bounds();
+    const double resolution = display.units_per_pixel();
+    const bool is_at_rest = !display.is_animating() && !display.is_interacting();
+    std::unique_lock lock(image_mutex_);
+    bool has_unfit = false;
+    for (const auto& image : {current_, previous_}) {
+        if (!image || image->is_empty())
+            continue;
+        const bool is_too_coarse = is_too_coarse_(*image, resolution);
+        if (!is_too_coarse && !image->is_partial() && image->covered_share(view) > nearly_all)
+            return false;
+        has_unfit |=
+            is_too_coarse || (is_at_rest && image->resolution() * most_reduced < resolution);
+    }
+    lock.unlock();
+    return has_unfit && !has_wider_image_(view, resolution);
+}
+
+// The finest that nearly fills the view, and has more of it than is `covered`.
 std::shared_ptr<Image_drawable::Image_container>
 Image_drawable::wider_image_for_(const Geometry::Envelope_2D& view, double resolution,
                                  double covered) const {
-    constexpr double most_enlarged = 4;
-
     std::shared_ptr<Image_container> best;
     for (auto image = wider_.rbegin(); image != wider_.rend(); ++image) {
-        if ((best && covered > nearly_all) ||
-            (*image)->symbol_resolution() > most_enlarged * resolution)
+        if ((best && covered > nearly_all) || is_too_coarse_(**image, resolution))
             break;
         if (const double share = (*image)->covered_share(view); share > covered) {
             covered = share;
@@ -377,10 +398,14 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
     }
     if (previous_)
         frame.former = previous_->begin_frame(view);
+    const double resolution = display.units_per_pixel();
+    if (current_ && is_too_coarse_(*current_, resolution))
+        frame.current.clear();
+    if (previous_ && is_too_coarse_(*previous_, resolution))
+        frame.former.clear();
 
     if (wider_.empty())
         return frame;
-    const double resolution = display.units_per_pixel();
     double covered = 0;
     double coarsest = std::numeric_limits<double>::infinity();
     for (const auto& image : {current_, previous_}) {
@@ -416,9 +441,9 @@ void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr
         } else if (succession->is_topmost()) {
             for (const auto& [lower, upper] : succession->former()->images()) {
                 Image_in_frame& image = images.emplace_back();
-                if (lower)
+                if (lower && !is_too_coarse_(*lower, display->units_per_pixel()))
                     image.former = lower->begin_frame(view);
-                if (upper) {
+                if (upper && !is_too_coarse_(*upper, display->units_per_pixel())) {
                     image.current = upper->begin_frame(view);
                     image.fit_pixels(*upper, *display);
                 }

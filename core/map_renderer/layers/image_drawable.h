@@ -4,6 +4,7 @@
 #include "core/map_renderer/layers/drawable.h"
 #include "core/map_renderer/layers/image_modifiers.h"
 
+#include <limits>
 #include <mutex>
 #include <span>
 #include <stop_token>
@@ -119,6 +120,12 @@ protected:
     // Whether the image is for a nearer view, and a former one still surrounds it in this.
     bool is_ahead_of_(const Geometry::Envelope_2D& view, double resolution) const;
 
+    // Whether all images are unfit for the view: too much enlarged, or stamps after a jump.
+    bool lacks_image_for_(const Display_properties& display) const;
+
+    // How many times as large as it was drawn an image may show. Beyond that it is not drawn.
+    virtual double most_enlarged_() const { return std::numeric_limits<double>::infinity(); }
+
     // Null while not bound.
     std::shared_ptr<Map> drawable_map_() const;
 
@@ -134,6 +141,7 @@ private:
     void note_fade_(bool fading);
     void on_modified_() override { set_drawable_dirty_(); }
     bool release_containers_(Map* map);
+    bool is_too_coarse_(const Image_container& image, double resolution) const;
     float former_opacity_(const Display_properties& display) const;
     // Returns those that are not kept.
     std::vector<std::shared_ptr<Image_container>>

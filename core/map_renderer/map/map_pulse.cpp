@@ -222,24 +222,18 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     return hand_over_(state);
 }
 
-// After a jump from one view at rest to another, the old pictures would show their symbols many
-// times as large, or shrink to a stamp in an empty window. So the last frame stays until there are
-// new ones, but not for long.
+// In a view much nearer than the old pictures were made for, these would show their symbols many
+// times as large; after a jump out they would shrink to a stamp in an empty window. So the last
+// frame stays until there are new ones, but not for long.
 bool Map::keeps_last_frame_(const Display_properties& display, bool lacks_picture) {
-    constexpr double far = 3;       // times as near or as far away
-    constexpr double longest = 0.5; // seconds
+    constexpr double longest = 1; // seconds
 
     std::unique_lock lock(draw_mutex_);
     const Display_properties_ptr last = snapshot_ ? snapshot_->display_properties : nullptr;
     lock.unlock();
-    const auto is_at_rest = [](const Display_properties& view) {
-        return !view.is_animating() && !view.is_interacting();
-    };
-    const double zoom = last ? display.units_per_pixel() / last->units_per_pixel() : 1;
-    const bool has_jumped = std::max(zoom, 1 / zoom) > far && is_at_rest(display) &&
-                            is_at_rest(*last) && last->width() == display.width() &&
-                            last->height() == display.height();
-    const bool was_kept = std::exchange(is_frame_kept_, has_jumped && lacks_picture);
+    const bool has_frame =
+        last && last->width() == display.width() && last->height() == display.height();
+    const bool was_kept = std::exchange(is_frame_kept_, has_frame && lacks_picture);
     if (!was_kept)
         frame_kept_.restart();
     return is_frame_kept_ && frame_kept_.elapsed() < longest;

@@ -158,19 +158,24 @@ TEST_F(Canvas_map, draws_for_where_an_animated_zoom_in_will_be) {
     EXPECT_EQ(layer->symbol_scale, 1);
 }
 
-TEST_F(Canvas_map, keeps_its_last_frame_after_a_jump_until_the_next_is_drawn_or_late) {
+TEST_F(Canvas_map, keeps_its_last_frame_until_a_picture_fits_the_scale_or_is_late) {
     const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
     map->add_layer(layer);
-    for (const bool is_late : {false, true}) {
+    for (const bool is_animated : {false, true}) {
         map->set_units_per_pixel(1);
         map.settle();
         std::promise<void> go_on;
         layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
-        map->set_units_per_pixel(0.1);
-        map.step();
-        EXPECT_EQ(at(50, 50), bare);
-        if (is_late)
-            map.step_until([&] { return at(50, 50) == in_red; });
+        if (is_animated)
+            map->map_animator()->zoom_to(0.1, 0.3f, Map_animator::Curve::linear_tween);
+        else
+            map->set_units_per_pixel(0.1);
+        do {
+            map.step();
+            EXPECT_EQ(at(50, 50), bare) << map->units_per_pixel(); // 9 * 4 pixels at most
+        } while (map->map_animator()->is_zooming());
+        EXPECT_EQ(at(5, 5), in_red);
+        map.step_until([&] { return at(5, 5) == bare; });
         go_on.set_value();
         layer->set_on_load({});
         map.settle();
