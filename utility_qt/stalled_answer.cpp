@@ -207,22 +207,26 @@ bool StalledAnswer::isOutcomeNear() const {
 }
 
 // Whether it is time to repeat the request though the server is awake. If that has been tried in
-// vain, something before the server may be answering the questions in its place.
+// vain, something before the server may be answering the questions in its place, or the line lets
+// only short answers through.
 bool StalledAnswer::isOverdue() const {
     if (m_isInBody)
         return true;
     const bool isLate = silence() >= 3 * longestSilence();
+    const std::chrono::milliseconds timeOfRepeat = 5 * longestSilence() / 2;
     const Findings::Entry found = findings().of(server());
+    const bool isAtWork = found.finding == Finding::isSlow &&
+                          (m_request.isCheap ? !isLate : silence() < 2 * found.slowness);
     if (found.finding == Finding::beingTried && m_request.isCheap &&
-        found.age.hasExpired((5 * longestSilence() / 2).count()))
+        found.age.hasExpired(timeOfRepeat.count()))
         return true;
-    if (m_isRepeated && m_request.keepsRepeats && !m_isRepeatedInBody)
-        return found.finding != Finding::isSlow &&
-               m_sinceRepeated.hasExpired(
-                   (5 * longestSilence() / 2 + m_request.timeOnLine).count());
-    if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost))
-        return false;
-    if (found.finding == Finding::isSlow && silence() >= 2 * found.slowness)
+    if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost)) {
+        const bool mayGoOn =
+            m_request.isCheap ? found.finding != Finding::beingTried : m_request.keepsRepeats;
+        return mayGoOn && !isAtWork &&
+               m_sinceRepeated.hasExpired((timeOfRepeat + m_request.timeOnLine).count());
+    }
+    if (found.finding == Finding::isSlow && !isAtWork)
         return isLate;
     if (found.finding == Finding::beingTried || found.finding == Finding::isSlow)
         return isLate && m_request.wasConnectionIdle;
@@ -321,7 +325,7 @@ void StalledAnswer::onAnswered() {
     m_isServerAwake = true;
     const Finding found = findings().of(server()).finding;
     m_pause.start(isOutcomeNear() ? moment()
-                                  : (found == Finding::beingTried ? 1 : 2) * longestSilence());
+                                  : (found == Finding::hasLost ? 2 : 1) * longestSilence());
     if (!m_isLost && !isOverdue())
         return;
     --repeatsLeft();
@@ -330,6 +334,7 @@ void StalledAnswer::onAnswered() {
         m_isRepeatedInBody = true;
         restart();
         m_isRepeated = !m_request.isCheap;
+        m_sinceRepeated.start();
         emit repeatWanted();
         return;
     }

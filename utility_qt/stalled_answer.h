@@ -29,10 +29,11 @@ class QNetworkReply;
 //   that is not cheap may be what the server works on, and is repeated again only if it goes on.
 //   What was lost like it follows once its outcome is known. A connection that had been idle for
 //   long is the likelier reason, and isn't waited for. A server that has lately been slow gets
-//   twice the time that it then took, if that is more.
+//   twice the time that it then took, if that is more, but only 30 seconds for what is cheap.
 // - If part of the body has come, the server has done its work, and the request is repeated as soon
 //   as the question is answered. A repeat that stops in the middle, too, gets 20 seconds. A server
-//   whose answers have gone on after such a silence gets 30.
+//   whose answers have gone on after such a silence gets 30. One of which nothing comes is repeated
+//   as above, for the line may still let only short answers through.
 // - If a redirect has led it to another server, that may be the one with a hotel's login page. So
 //   the first server is asked anew every 10 seconds, as the next network may be a good one.
 //

@@ -529,17 +529,27 @@ private slots:
         QCOMPARE(server.requestCount(), 12);
     }
 
-    // What answers the question may be a gateway, and the server behind it may hang.
+    // What answers the question may be a gateway, and the server behind it may hang, also if it has
+    // lately been slow.
     void aTileIsAskedForUntilTheServerBehindAGatewayIsBack() {
-        std::optional<Http_result> answer;
-        server.answerInTurn("/tile", {{.stall = true}, {.stall = true}, {.body = "good"}});
-        Http_request request(server.url("/tile"), nullptr);
-        request.is_cheap = true;
-        const Http_transfer transfer(client, request,
-                                     [&](const Http_result& result) { answer = result; });
-        QTRY_VERIFY(answer);
-        QCOMPARE(answer->body, "good");
-        QCOMPARE(server.requestCount("/tile"), 3);
+        for (const bool isSlow : {false, true}) {
+            std::optional<Http_result> answer;
+            if (isSlow) {
+                server.answer("/slow", {.body = "good", .delayMs = 1900});
+                const auto slow = ask("/slow", answer);
+                QTRY_VERIFY(answer);
+                answer.reset();
+            }
+            server.reset();
+            server.answerInTurn("/tile", {{.stall = true}, {.stall = true}, {.body = "good"}});
+            Http_request request(server.url("/tile"), nullptr);
+            request.is_cheap = true;
+            const Http_transfer transfer(client, request,
+                                         [&](const Http_result& result) { answer = result; });
+            QTRY_VERIFY_WITH_TIMEOUT(answer, 3000);
+            QCOMPARE(answer->body, "good");
+            QCOMPARE(server.requestCount("/tile"), 3);
+        }
     }
 
     // One of them may be what the server works on, so it goes on beside the others.
@@ -572,17 +582,18 @@ private slots:
         }
     }
 
-    // Where the network lets only small answers through, that may happen again and again. A repeat
-    // that the server works on has its time.
+    // Where the network lets only small answers through, that may happen again and again, and of
+    // some nothing comes. A repeat that the server works on goes on beside the next ones.
     void anAnswerThatStallsInTheMiddleIsAskedForUntilItIsWhole() {
-        const HttpReply begun{.body = "good", .stallAfter = 0},
+        const HttpReply lost{.stall = true}, begun{.body = "good", .stallAfter = 0},
             half{.body = "good", .stallAfter = 2}, whole{.body = "good"},
             late{.body = "good", .delayMs = 1500};
         const std::vector<HttpReply> cases[] = {
-            {begun, whole}, {half, whole}, {half, half, half, half, whole}, {half, late}};
+            {begun, whole},      {half, whole},        {half, half, half, half, whole},
+            {half, lost, whole}, {half, begun, whole}, {half, late, lost, lost}};
         for (const std::vector<HttpReply>& replies : cases) {
             QCOMPARE(bodyOf("/half", replies), "good");
-            QCOMPARE(server.requestCount("/half"), int(replies.size()));
+            QVERIFY(server.requestCount("/half") <= int(replies.size()));
         }
     }
 
