@@ -1934,6 +1934,20 @@ TestCase {
                 tryVerify(isInSight, patience, `${width}: ${router.steps[router.done + 1].text}`)
             }
         }
+        const comeBack = {
+            search: () => lookUp("Lindenstr 63", "Lindenstraße 63,"),
+            directions: () => { click("close"); click("directions") },
+            newRoute: () => {
+                const { route } = router
+                app.sheet.findWay()
+                tryVerify(() => router.route !== route, patience)
+            }
+        }
+        for (const name in comeBack) {
+            app.sheet.scrollTo(0)
+            comeBack[name]()
+            tryVerify(isInSight, patience, name)
+        }
     }
 
     function test_aWayBeginsInTheDirectionInWhichOneDrives() {
@@ -1963,24 +1977,36 @@ TestCase {
         compare(texts("direction").filter(text => text.includes("NoThroughTraffic")), [])
     }
 
-    function test_anExitIsNextUntilOneHasLeftTheRoundabout() {
+    function test_aStepIsDueUntilAllThatItTellsIsDone() {
         start({ width: 360, height: 640 })
         lookUp("Lindenstr 63", "Lindenstraße 63,")
         const { place, title, router } = app.sheet
-        const here = place.clone()
-        here.setXY(1476212, 7089228) // north of the roundabout on the Ponyweg
-        router.find(here, place, title)
-        tryVerify(() => router.steps.length > 0, patience)
-        const exit = router.steps.findIndex(({ text }) => text.startsWith("At roundabout, take the second exit"))
-        const { start: entry, end } = router.steps[exit]
-        fuzzyCompare(end - entry, 33, 3)
-        for (const [way, done] of [[-30, exit - 1], [20, exit - 1], [30, exit - 1], [70, exit]]) {
-            const index = router.corners.findIndex(({ at }) => at > entry + way)
-            const [from, to] = [router.corners[index - 1], router.corners[index]]
-            const share = (entry + way - from.at) / (to.at - from.at)
-            here.setXY(from.x + share * (to.x - from.x), from.y + share * (to.y - from.y))
-            router.follow(here, NaN)
-            compare(router.done, done, way)
+        const house = [place.x, place.y]
+        for (const [from, to, text, length, icon] of [
+            [[1476212, 7089228], house, "At roundabout, take the second exit", 33, "roundabout"],
+            [[1476521, 7083210], house, "Turn right on Bornmühlenstraße and immediately turn left", 56, "left"],
+            [[1474985, 7088961], [1474827, 7088902], "Turn left and immediately turn left", 25, "left"],
+            [[1477276, 7088180], [1477132, 7088084], "Turn left on Demminer Straße", 14, "left"], // behind a carriageway
+            [[1477218, 7087022], [1477198, 7087006], "Make U-turn", 13, "back"]
+        ]) {
+            const [here, goal] = [place.clone(), place.clone()]
+            here.setXY(...from)
+            goal.setXY(...to)
+            router.find(here, goal, title)
+            tryCompare(router, "destination", goal, patience)
+            const index = router.steps.findIndex(step => step.text.startsWith(text))
+            verify(index > 0, text)
+            const { start: first, end, kind } = router.steps[index]
+            fuzzyCompare(end - first, length, 3, text)
+            for (const [at, done] of [[first - 30, index - 1], [end - 3, index - 1], [end + 17, index]]) {
+                const corner = router.corners.findIndex(corner => corner.at > at)
+                const [from, to] = [router.corners[corner - 1], router.corners[corner]]
+                const share = (at - from.at) / (to.at - from.at)
+                here.setXY(from.x + share * (to.x - from.x), from.y + share * (to.y - from.y))
+                router.follow(here, NaN)
+                compare(router.done, done, `${text}: ${at - first}`)
+            }
+            compare(app.sheet.iconOf(kind, true), `icons/${icon}.svg`)
         }
     }
 

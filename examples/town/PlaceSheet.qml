@@ -31,6 +31,13 @@ Sheet {
         title = name
         lack = reason
         place = goal && name === router.destinationName && point.distance(goal) < 1 ? goal : point
+        showDue()
+    }
+
+    // Brings the next step into sight, whichever one has looked at before.
+    function showDue() {
+        watched = rows.itemAt(router.done + 1)
+        showWatched()
     }
 
     // What remains of the way, in the steps' "length" or "minutes".
@@ -43,10 +50,11 @@ Sheet {
         router.find(map.positionDisplay.mapPoint, place, title, map.course)
     }
 
-    function iconOf(kind) {
-        const match = /Left|Right|UTurn|Roundabout|Stop|Depart/.exec(kind)
+    // Of two turns, the icon shows the one that comes next.
+    function iconOf(kind, isBegun) {
+        const names = kind.match(/Left|Right|UTurn|Roundabout|Stop|Depart/g) || []
         const icons = { Left: "left", Right: "right", UTurn: "back", Roundabout: "roundabout", Stop: "place", Depart: "place" }
-        return `icons/${match ? icons[match[0]] : "straight"}.svg`
+        return `icons/${icons[names[isBegun ? names.length - 1 : 0]] || "straight"}.svg`
     }
 
     // Without the position, the distances stand still.
@@ -54,6 +62,7 @@ Sheet {
            (isLeft ? qsTr("You are off the route") : steps.length > 0 && gap || lack)
     remedy: isLeft && !router.isBusy && map.hasPosition ? qsTr("New route") : ""
     onRemedied: findWay()
+    onVisibleChanged: if (visible) showDue()
     leads: true
 
     Note {
@@ -95,6 +104,7 @@ Sheet {
     }
 
     Repeater {
+        id: rows
         model: sheet.steps
 
         BaseButton {
@@ -102,7 +112,10 @@ Sheet {
 
             readonly property bool isNext: index === sheet.router.done + 1 && !sheet.isLeft
             readonly property bool isBehind: index <= sheet.router.done
-            readonly property real before: isNext ? modelData.start - sheet.router.driven : modelData.before // metres
+            // Whether one has begun to do what it says. Until then, one may wait close to its place.
+            readonly property bool isBegun: isNext && sheet.router.driven > modelData.start + 10
+            readonly property real before: isNext ? (isBegun ? modelData.end : modelData.start) - sheet.router.driven
+                                                  : modelData.before // metres
 
             objectName: "step"
             onIsNextChanged: if (isNext) sheet.watched = button
@@ -113,7 +126,7 @@ Sheet {
             contentItem: RowLayout {
                 spacing: 12
 
-                Image { source: sheet.iconOf(modelData.kind); sourceSize.width: 24; opacity: 0.7 }
+                Image { source: sheet.iconOf(modelData.kind, button.isBegun); sourceSize.width: 24; opacity: 0.7 }
                 Note { objectName: "direction"; text: modelData.text }
                 Label {
                     objectName: "before"

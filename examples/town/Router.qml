@@ -66,30 +66,58 @@ LocalRouteTask {
             start += length
             return all.concat(own, events)
         }, [])
+        const bends = bendsOf(cornersOf(all))
         return all.map((step, index) => Object.assign({
             before: step.start - all[Math.max(0, index - 1)].start,
-            end: step.start + (/Roundabout/.test(step.kind) ? step.length * shareInRoundabout(step.place) : 0)
+            end: endOf(step, bends)
         }, step))
     }
 
-    // The share of the line, which begins in a roundabout, up to the exit. Until there it only bends one way.
-    function shareInRoundabout(line) {
-        const [least, most] = [5, 15] // degrees at a corner that tell a bend, and an exit
-        let [length, last, side] = [0, NaN, 0]
-        for (let index = 1; index < line.pointCount; ++index) {
-            const [from, to] = [line.qpoint(index - 1), line.qpoint(index)]
-            if (distanceOf(from, to) < 0.5)
-                continue
-            const direction = Math.atan2(to.x - from.x, to.y - from.y) * 180 / Math.PI
+    // How many degrees the way turns to the right at each corner, `at` so many metres from its start.
+    function bendsOf(corners) {
+        let last = NaN
+        return corners.slice(1).map((to, index) => {
+            const from = corners[index]
+            const direction = distanceOf(from, to) < 0.5 ? last : Math.atan2(to.x - from.x, to.y - from.y) * 180 / Math.PI
             const turn = (direction - last + 900) % 360 - 180 || 0
-            if (turn * side < -most)
-                return length / line.calculateLength2D()
-            if (side === 0 && Math.abs(turn) > least)
-                side = Math.sign(turn)
-            length += distanceOf(from, to)
             last = direction
+            return { at: from.at, turn }
+        })
+    }
+
+    // A text may tell more than a turn where it starts: "Turn right and immediately turn left", the way through a
+    // roundabout, or a U-turn by way of the other carriageway, behind which even a single turn to the left may lie.
+    function endOf({ kind, start, length }, bends) {
+        let [end, ahead] = [start, bends.filter(({ at }) => at >= start && at < start + length)]
+        if (/Roundabout/.test(kind)) {
+            const exit = exitIn(ahead.filter(({ at }) => at > start + 1))
+            return exit ? exit.at : start + length
         }
-        return 1
+        for (const turn of /Turn|Sharp/.test(kind) ? kind.match(/UTurn|Left|Right/g) : []) {
+            const corner = cornerIn(ahead.filter(({ at }) => at < end + 65), turn) // no text joins what lies farther apart
+            if (corner) {
+                end = corner.at
+                ahead = ahead.filter(({ at }) => at > end)
+            }
+        }
+        return end
+    }
+
+    // Until the exit, the way through a roundabout only bends to one side.
+    function exitIn(bends) {
+        const [least, most] = [5, 15] // degrees at a corner that tell a bend, and an exit
+        const first = bends.find(({ turn }) => Math.abs(turn) > least)
+        return first && bends.find(({ turn }) => turn * Math.sign(first.turn) < -most)
+    }
+
+    // The bend that completes the turn, if any. A rounded corner has several.
+    function cornerIn(bends, turn) {
+        const side = { Left: -1, Right: 1 }[turn]
+        let turned = 0
+        return bends.find(bend => {
+            turned = side ? Math.max(0, turned + side * bend.turn) : turned + bend.turn
+            return side ? turned > 40 : Math.abs(turned) > 140
+        })
     }
 
     function cornersOf(steps) {
@@ -205,12 +233,17 @@ LocalRouteTask {
     }
 
     // Whoever misses a turn is still close to the road behind it for a while. So a step is done once one is well along
-    // that road, and not just beside it. The first says only that one starts here.
+    // that road, and not just beside it, or halfway to the next step if that is close by. The first says only that one
+    // starts here.
     function lastDone(beside) {
+        const isDone = ({ end }, next) => {
+            const halfway = next ? Math.max(5, (next.start - end) / 2) : Infinity
+            return driven - end >= Math.min(40, 10 + 3 * beside, halfway)
+        }
         let last = steps.length - 1
         while (last >= 0 && steps[last].start > driven + (last <= done ? 20 : 0))
             --last
-        while (last > Math.max(0, done) && driven - steps[last].end < Math.min(40, 10 + 3 * beside))
+        while (last > Math.max(0, done) && !isDone(steps[last], steps[last + 1]))
             --last
         return last
     }
