@@ -646,11 +646,7 @@ Sheet {
             // People leave out zeros, the century and marks of direction, and Qt reads no digits but 0 to 9, not even "１".
             // An hour alone is one of the day that was shown, and a day without its year was the last such day.
             function read() {
-                const zero = Qt.locale().zeroDigit.charCodeAt(0)
-                const digitOf = character => character.charCodeAt(0) - zero
-                const usual = text.trim().replace(/\u3000/g, " ")
-                    .replace(/[！-～]/g, wide => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
-                const plain = Array.from(usual, one => digitOf(one) >= 0 && digitOf(one) <= 9 ? digitOf(one) : one).join("")
+                const plain = Spelling.withPlainDigits(text.trim())
                 const withoutMarks = text => text.replace(/[\u200e\u200f\u061c]/g, "")
                 const loose = withoutMarks(format).replace(/\b(dd|MM|HH)\b/g, part => part[0])
                 const timeIn = format => Date.fromLocaleString(Qt.locale(), withoutMarks(plain), format)

@@ -132,7 +132,8 @@ function withoutArticle(text) {
 
 // With the digits from 0 to 9, whichever were typed.
 function withPlainDigits(text) {
-    return text.normalize("NFKC").replace(/[٠-٩۰-۹]/g, digit => digit.charCodeAt(0) & 15)
+    return text.normalize("NFKC").replace(/[٠-٩۰-۹༠-༩၀-၉᱐-᱙]/g, digit => digit.charCodeAt(0) & 15)
+        .replace(/[०-९০-৯]/g, digit => digit.charCodeAt(0) - 6 & 15)
 }
 
 // An address without what leads on from the house's door: whose guest somebody is, and the part of the building.
