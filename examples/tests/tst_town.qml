@@ -1937,6 +1937,10 @@ TestCase {
         const comeBack = {
             search: () => lookUp("Lindenstr 63", "Lindenstraße 63,"),
             directions: () => { click("close"); click("directions") },
+            map: () => {
+                for (const mode of [Enums.AutoPanModeOff, Enums.AutoPanModeNavigation])
+                    map.positionDisplay.mode = mode
+            },
             newRoute: () => {
                 const { route } = router
                 app.sheet.findWay()

@@ -65,6 +65,14 @@ Sheet {
     onVisibleChanged: if (visible) showDue()
     leads: true
 
+    Connections { // whoever has looked at other steps goes on with the next one when the map goes on, too
+        target: sheet.map.positionDisplay
+        function onModeChanged() {
+            if (target.mode !== Enums.AutoPanModeOff)
+                sheet.showDue()
+        }
+    }
+
     Note {
         readonly property string coordinates: sheet.place ? sheet.place.toDecimalDegrees(5) : ""
 
