@@ -159,18 +159,27 @@ void Canvas_drawable::on_remove_from_map_(const std::shared_ptr<Map>& map) {
     release_image_container_(map);
 }
 
-bool Canvas_drawable::prepare(Render_properties_ptr&, const Display_properties_ptr& display) {
+bool Canvas_drawable::prepare(Render_properties_ptr& properties,
+                              const Display_properties_ptr& display) {
     prepare_(display);
+    if (!Image_succession::former_of(properties)) // new ones are a new frame to draw_
+        properties = std::make_shared<Render_properties>();
     return dirty_.exchange(false) || redraw_;
+}
+
+bool Canvas_drawable::lacks_picture(const Render_properties_ptr& properties,
+                                    const Display_properties& display) {
+    return (display.is_animating() || is_drawing() || awaits_data_()) &&
+           lacks_image_for_(display, dynamic_cast<const Image_succession*>(properties.get()));
 }
 
 void Canvas_drawable::draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
                            const Display_properties_ptr& display) {
-    draw_(device, display, 1, dynamic_cast<const Image_succession*>(properties.get()));
+    draw_(device, display, 1, properties);
 }
 
 bool Canvas_drawable::processing_() {
-    return is_drawing_() || dirty_ || is_fading_() || awaits_data_() ||
+    return is_drawing() || dirty_ || is_fading_() || awaits_data_() ||
            std::ranges::any_of(states_, &Layer_state::redraw_pending);
 }
 
@@ -181,7 +190,7 @@ bool Canvas_drawable::awaits_data_() const {
     return false;
 }
 
-bool Canvas_drawable::is_drawing_() {
+bool Canvas_drawable::is_drawing() {
     const std::lock_guard lock(pass_mutex_);
     return (running_ && !running_->is_over()) || waiting_.pass;
 }
@@ -361,7 +370,7 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     }
     // Not on the way to another view, where the window would be empty whenever a service has sent
     // features for that.
-    if (!shown->is_animating() && !shown->is_interacting() && !is_drawing_())
+    if (!shown->is_animating() && !shown->is_interacting() && !is_drawing())
         drop_outdated_images_();
     const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
     last_prepared_.restart();
@@ -397,7 +406,7 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     // its picture is still better than the one before. One on the way to a farther destination
     // shows too little of that. A picture that a zoom in has yet to reach is no reason for another.
     const bool is_put_off =
-        ((rescaled || turned || destination) && is_drawing_() &&
+        ((rescaled || turned || destination) && is_drawing() &&
          (!destination || is_drawing_beyond_(display->units_per_pixel()))) ||
         (nearer &&
          is_ahead_of_(shown->visible_bounds(), shown->units_per_pixel() / image_scale_(detail)));
@@ -464,7 +473,7 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
     lock.unlock();
     if (is_drawing_ahead && since_last > most_seconds)
         cancel_drawing_ahead_();
-    if (is_drawing_() || is_fading_() || display->is_interacting() || display->is_animating())
+    if (is_drawing() || is_fading_() || display->is_interacting() || display->is_animating())
         rest_seconds_ = 0;
     else // a thread that was held up has not seen a rest
         rest_seconds_ += std::min(idle_seconds, longest_step);

@@ -47,10 +47,11 @@ public:
     bool prepare(Render_properties_ptr&, const Display_properties_ptr& display) override;
     bool processing_() override;
 
-    // Whether no picture of it would do for the view yet.
-    bool lacks_picture(const Display_properties& display) const {
-        return lacks_image_for_(display);
-    }
+    // Whether a pass is running or waiting.
+    bool is_drawing();
+
+    // Whether a frame of the view would be emptier than the last one, and a picture is under way.
+    bool lacks_picture(const Render_properties_ptr& properties, const Display_properties& display);
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
               const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;
@@ -80,7 +81,6 @@ private:
     // On the pulse.
     void prepare_(const Display_properties_ptr& display);
     bool is_redraw_due_(std::size_t index, const Display_properties_ptr& display, bool is_put_off);
-    bool is_drawing_();
     bool awaits_data_() const;
     void draw_ahead_(const Display_properties_ptr& display, double idle_seconds);
     bool is_drawing_beyond_(double resolution);

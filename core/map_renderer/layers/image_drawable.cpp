@@ -88,6 +88,23 @@ struct Image_drawable::Image_in_frame {
     }
 };
 
+// What was drawn last.
+struct Image_drawable::Frame {
+    Render_properties_ptr properties;
+    double resolution;
+    double rotation;
+    double filled; // share of the view
+    std::vector<Image_in_frame> images;
+    float former_share = 0; // the rest is the current image's
+
+    void step_fades() const {
+        for (const Image_in_frame& image : images)
+            for (const Chunks* chunks : {&image.around, &image.former, &image.current})
+                for (const auto& chunk : *chunks)
+                    chunk->fader.step();
+    }
+};
+
 // A pointer to the map is declared before the lock throughout: as the last one it destroys the
 // map, which unbinds this drawable.
 
@@ -120,16 +137,22 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
     const auto map = drawable_map_();
     const std::lock_guard lock(image_mutex_);
     const bool rescaled = current_ && !are_nearly_equal(current_->resolution(), resolution);
-    if (rescaled && previous_ && (current_->is_partial() || shows_former_)) {
-        current_->dispose_chunks(map.get()); // the older one has all layers, or is what shows
-        current_.reset();
+    std::vector<std::shared_ptr<Image_container>> dropped;
+    if (rescaled && previous_ && current_->is_partial()) {
+        dropped.push_back(std::move(current_)); // the older one has all layers
+    } else if (rescaled && previous_ && frame_ &&
+               current_->resolution() > previous_->resolution() &&
+               is_too_coarse_(*current_, frame_->resolution)) {
+        // A zoom out goes on that has yet to reach it, and the older one is what shows.
+        dropped = add_wider_image_(std::move(current_), previous_->resolution());
     } else if (rescaled && !current_->is_empty()) {
-        // It may be all that fills the window, if the map zooms out before it has shown the
-        // current.
-        for (const auto& image : keep_former_image_(std::move(previous_)))
-            image->dispose_chunks(map.get());
+        // The older one may be all that fills the window, if the map zooms out before it has shown
+        // the current.
+        dropped = keep_former_image_(std::move(previous_));
         previous_ = std::move(current_);
     }
+    for (const auto& image : dropped)
+        image->dispose_chunks(map.get());
     // What replaces an older picture shows at once: half of each would be darker than either.
     const bool replaces = rescaled || previous_ || awaited_ || !wider_.empty();
     auto container = Image_container::create(extent, resolution, replaces ? 1 : 0);
@@ -175,6 +198,16 @@ Image_drawable::Images Image_drawable::share_images_() const {
     return Images{previous_, current_}.share();
 }
 
+void Image_drawable::follow_(const Image_drawable& former) {
+    std::unique_lock lock(former.image_mutex_);
+    const std::shared_ptr<const Frame> last = former.frame_;
+    lock.unlock();
+    const std::lock_guard own_lock(image_mutex_);
+    if (last && (!frame_ || frame_->filled < last->filled))
+        frame_ = std::make_shared<Frame>(
+            Frame{nullptr, last->resolution, last->rotation, last->filled, {}});
+}
+
 void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
     const std::lock_guard lock(image_mutex_);
     if (current_)
@@ -184,7 +217,9 @@ void Image_drawable::invalidate_chunks_(const Geometry::Envelope_2D& area) {
 bool Image_drawable::release_image_container_(const std::shared_ptr<Map>& map) {
     awaited_ = false;
     const std::lock_guard lock(image_mutex_);
-    return map && release_containers_(map.get());
+    const bool had_image = map && release_containers_(map.get());
+    frame_.reset();
+    return had_image;
 }
 
 bool Image_drawable::release_containers_(Map* map) {
@@ -230,8 +265,6 @@ float Image_drawable::former_opacity_(const Display_properties& display) const {
 
     if (!previous_ || previous_->is_empty())
         return 0;
-    if (shows_former_)
-        return 1;
     if (!display.is_animating() && !display.is_interacting())
         return 0;
     const double begin = previous_->symbol_resolution();
@@ -267,6 +300,25 @@ Image_drawable::keep_former_image_(std::shared_ptr<Image_container> former) {
     return dropped;
 }
 
+// Returns those whose place it takes: one that shows less at nearly the same resolution has had its
+// time, or one that the map has zoomed out of.
+std::vector<std::shared_ptr<Image_container>>
+Image_drawable::add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution) {
+    std::vector<std::shared_ptr<Image_container>> dropped;
+    const auto is_replaced = [&](const auto& other) {
+        const double ratio = other->symbol_resolution() / image->symbol_resolution();
+        return (ratio > 0.5 && ratio < 2) || other->resolution() <= shown_resolution;
+    };
+    std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
+    std::erase_if(wider_, is_replaced);
+    const auto is_coarser = [&](const auto& other) {
+        return other->resolution() > image->resolution();
+    };
+    wider_.insert(std::ranges::find_if_not(wider_, is_coarser), image);
+    drop_widest_image_(dropped);
+    return dropped;
+}
+
 void Image_drawable::drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped) {
     constexpr std::size_t most = 2;
 
@@ -287,19 +339,7 @@ void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
     const std::lock_guard lock(image_mutex_);
     if (canceled.stop_requested() || !map || !current_ || current_->resolution() >= resolution)
         return;
-    // One that shows less at nearly the same resolution has had its time, or one that the map has
-    // zoomed out of.
-    std::vector<std::shared_ptr<Image_container>> dropped;
-    const auto is_replaced = [&](const auto& other) {
-        const double ratio = other->symbol_resolution() / image->symbol_resolution();
-        return (ratio > 0.5 && ratio < 2) || other->resolution() <= current_->resolution();
-    };
-    std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
-    std::erase_if(wider_, is_replaced);
-    const auto is_coarser = [&](const auto& other) { return other->resolution() > resolution; };
-    wider_.insert(std::ranges::find_if_not(wider_, is_coarser), image);
-    drop_widest_image_(dropped);
-    for (const auto& other : dropped)
+    for (const auto& other : add_wider_image_(image, current_->resolution()))
         other->dispose_chunks(map.get());
 }
 
@@ -319,25 +359,43 @@ bool Image_drawable::is_too_coarse_(const Image_container& image, double resolut
     return image.symbol_resolution() > most_enlarged_() * resolution;
 }
 
-bool Image_drawable::lacks_image_for_(const Display_properties& display) const {
-    constexpr double most_reduced = 3;
-
+// How much of the view the fullest image fills that has all layers and is not too coarse for it.
+double Image_drawable::filled_share_(const Display_properties& display,
+                                     const Image_succession* succession) const {
     const Envelope_2D view = display.visible_bounds();
-    const double resolution = display.units_per_pixel();
-    const bool is_at_rest = !display.is_animating() && !display.is_interacting();
-    std::unique_lock lock(image_mutex_);
-    bool has_unfit = false;
-    for (const auto& image : {current_, previous_}) {
-        if (!image || image->is_empty())
-            continue;
-        const bool is_too_coarse = is_too_coarse_(*image, resolution);
-        if (!is_too_coarse && !image->is_partial() && image->covered_share(view) > nearly_all)
-            return false;
-        has_unfit |=
-            is_too_coarse || (is_at_rest && image->resolution() * most_reduced < resolution);
+    double share = 0;
+    const auto add = [&](const std::shared_ptr<Image_container>& image) {
+        if (image && !is_too_coarse_(*image, display.units_per_pixel()))
+            share = std::max(share, image->covered_share(view));
+    };
+    if (succession) {
+        for (const auto& [lower, upper] : succession->former()->images()) {
+            add(lower);
+            add(upper);
+        }
+        return share;
     }
-    lock.unlock();
-    return has_unfit && !has_wider_image_(view, resolution);
+    if (current_ && !(previous_ && current_->is_partial()))
+        add(current_);
+    add(previous_);
+    std::ranges::for_each(wider_, add);
+    return share;
+}
+
+bool Image_drawable::lacks_image_for_(const Display_properties& display,
+                                      const Image_succession* succession) const {
+    constexpr double hardly_any = 0.1; // of a view
+
+    const std::lock_guard lock(image_mutex_);
+    if (!frame_)
+        return false;
+    const double filled = filled_share_(display, succession);
+    if (filled >= std::min(frame_->filled, nearly_all))
+        return false;
+    const bool has_only_moved = is_same_resolution(frame_->resolution, display.units_per_pixel()) &&
+                                frame_->rotation == display.rotation();
+    const bool is_at_rest = !display.is_animating() && !display.is_interacting();
+    return !has_only_moved || (is_at_rest && filled < hardly_any);
 }
 
 // The finest that nearly fills the view, and has more of it than is `covered`.
@@ -382,6 +440,7 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
     constexpr double small = 0.5;
     constexpr double much_enlarged = 2.5;
 
+    const double resolution = display.units_per_pixel();
     Image_in_frame frame;
     if (current_) {
         const bool fades_from_now = current_->has_fades_ahead();
@@ -393,12 +452,12 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
         frame.fit_pixels(*current_, display);
         former_share = former_opacity_(display);
         if (current_->is_complete() && !fades_from_now && former_share == 0 &&
+            !is_too_coarse_(*current_, resolution) &&
             (!previous_ || current_->covered_share(view) >= all))
             keep_former_image_(std::move(previous_));
     }
     if (previous_)
         frame.former = previous_->begin_frame(view);
-    const double resolution = display.units_per_pixel();
     if (current_ && is_too_coarse_(*current_, resolution))
         frame.current.clear();
     if (previous_ && is_too_coarse_(*previous_, resolution))
@@ -427,34 +486,51 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
     return frame;
 }
 
-void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr display,
-                           float opacity, const Image_succession* succession) {
-    const auto program = adjusted_program_(device);
-    const auto map = drawable_map_();
-    std::vector<Image_in_frame> images;
-    float former_share = 0; // the rest is the current image's
-    if (program) {
-        const Geometry::Envelope_2D view = display->visible_bounds();
-        if (!succession) {
-            const std::lock_guard lock(image_mutex_);
-            images.push_back(own_image_in_frame_(*display, view, former_share));
-        } else if (succession->is_topmost()) {
-            for (const auto& [lower, upper] : succession->former()->images()) {
-                Image_in_frame& image = images.emplace_back();
-                if (lower && !is_too_coarse_(*lower, display->units_per_pixel()))
-                    image.former = lower->begin_frame(view);
-                if (upper && !is_too_coarse_(*upper, display->units_per_pixel())) {
-                    image.current = upper->begin_frame(view);
-                    image.fit_pixels(*upper, *display);
-                }
+std::shared_ptr<const Image_drawable::Frame>
+Image_drawable::choose_images_(const Display_properties& display,
+                               const Render_properties_ptr& properties) {
+    const Geometry::Envelope_2D view = display.visible_bounds();
+    const double resolution = display.units_per_pixel();
+    const auto* const succession = dynamic_cast<const Image_succession*>(properties.get());
+    const auto frame = std::make_shared<Frame>(
+        Frame{properties, resolution, display.rotation(), filled_share_(display, succession), {}});
+    if (!succession) {
+        frame->images.push_back(own_image_in_frame_(display, view, frame->former_share));
+    } else if (succession->is_topmost()) {
+        for (const auto& [lower, upper] : succession->former()->images()) {
+            Image_in_frame& image = frame->images.emplace_back();
+            if (lower && !is_too_coarse_(*lower, resolution))
+                image.former = lower->begin_frame(view);
+            if (upper && !is_too_coarse_(*upper, resolution)) {
+                image.current = upper->begin_frame(view);
+                image.fit_pixels(*upper, display);
             }
         }
     }
-    std::erase_if(images, &Image_in_frame::is_empty);
-    if (images.empty()) {
+    std::erase_if(frame->images, &Image_in_frame::is_empty);
+    return frame;
+}
+
+void Image_drawable::draw_(const HAL::Device_ptr& device, Display_properties_ptr display,
+                           float opacity, const Render_properties_ptr& properties) {
+    const auto program = adjusted_program_(device);
+    const auto map = drawable_map_();
+    std::shared_ptr<const Frame> frame;
+    if (program) {
+        const std::lock_guard lock(image_mutex_);
+        if (frame_ && properties && frame_->properties == properties &&
+            !Image_succession::former_of(properties))
+            frame_->step_fades();
+        else
+            frame_ = choose_images_(*display, properties);
+        frame = frame_;
+    }
+    if (!frame || frame->images.empty()) {
         note_fade_(false);
         return;
     }
+    const std::vector<Image_in_frame>& images = frame->images;
+    const float former_share = frame->former_share;
 
     display = display->with_origin_in_view();
     float matrix[16];
@@ -527,6 +603,7 @@ void Image_drawable::release_graphics_hardware_resources() {
     awaited_ = false;
     const std::lock_guard lock(image_mutex_);
     release_containers_(nullptr);
+    frame_.reset();
     release_program_();
 }
 

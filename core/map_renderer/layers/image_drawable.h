@@ -52,8 +52,8 @@ public:
 
     Images share_images_() const;
 
-    // For as long as the map keeps a frame of an earlier view, new images must not show in it.
-    void show_former_image_(bool on) { shows_former_ = on; }
+    // Takes the place of that one, whose last frame counts as its own.
+    void follow_(const Image_drawable& former);
 
     // Whether others show what this one is to show, until it has a first image or nothing to draw.
     bool is_awaited_() const { return awaited_; }
@@ -97,9 +97,10 @@ protected:
     // draws no frames; chunks that have waited too long for one will show at once.
     bool is_fading_();
 
-    // Sets `redraw_` while chunks fade in. With a `succession`, shows what that says.
+    // Sets `redraw_` while chunks fade in. With an Image_succession, shows what that says. With the
+    // same other properties as the last time, shows the same again, whatever has arrived since.
     void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity,
-               const Image_succession* succession = nullptr);
+               const Render_properties_ptr& properties = nullptr);
 
     // Two images that show more than the view are kept, to fill the window while one for a wider
     // view is being made: those from before the last zooms in, and what this adds unless it is
@@ -120,8 +121,11 @@ protected:
     // Whether the image is for a nearer view, and a former one still surrounds it in this.
     bool is_ahead_of_(const Geometry::Envelope_2D& view, double resolution) const;
 
-    // Whether all images are unfit for the view: too much enlarged, or stamps after a jump.
-    bool lacks_image_for_(const Display_properties& display) const;
+    // Whether a frame of the view would be emptier than the last one: the images are too small for
+    // it, or would be too much enlarged. In a pan, new ground may take a while. With a
+    // `succession`, the images are those that it shows.
+    bool lacks_image_for_(const Display_properties& display,
+                          const Image_succession* succession) const;
 
     // How many times as large as it was drawn an image may show. Beyond that it is not drawn.
     virtual double most_enlarged_() const { return std::numeric_limits<double>::infinity(); }
@@ -137,20 +141,27 @@ protected:
 
 private:
     struct Image_in_frame;
+    struct Frame;
 
     void note_fade_(bool fading);
     void on_modified_() override { set_drawable_dirty_(); }
     bool release_containers_(Map* map);
     bool is_too_coarse_(const Image_container& image, double resolution) const;
+    double filled_share_(const Display_properties& display,
+                         const Image_succession* succession) const;
     float former_opacity_(const Display_properties& display) const;
     // Returns those that are not kept.
     std::vector<std::shared_ptr<Image_container>>
     keep_former_image_(std::shared_ptr<Image_container> former);
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view,
                                                       double resolution, double covered) const;
+    std::vector<std::shared_ptr<Image_container>>
+    add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution);
     void drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped);
     Image_in_frame own_image_in_frame_(const Display_properties& display,
                                        const Geometry::Envelope_2D& view, float& former_share);
+    std::shared_ptr<const Frame> choose_images_(const Display_properties& display,
+                                                const Render_properties_ptr& properties);
 
     mutable std::mutex image_mutex_; // never held while drawing
     std::weak_ptr<Map> image_map_;
@@ -159,9 +170,9 @@ private:
     std::shared_ptr<Image_container> previous_;
     std::vector<std::shared_ptr<Image_container>> wider_; // the coarsest first
     std::atomic<bool> awaited_ = false;
-    std::atomic<bool> shows_former_ = false;
     bool fading_ = false; // from the start of the frame that begins a fade to the end of its last
     Timer last_fade_step_;
+    std::shared_ptr<const Frame> frame_; // the last one
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

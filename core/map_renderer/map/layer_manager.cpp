@@ -46,6 +46,7 @@ public:
             const auto& layers = other.drawable->layers();
             if (std::ranges::find_first_of(layers, canvas->layers()) != layers.end()) {
                 other.is_followed = true;
+                canvas->follow_(*other.drawable);
                 is_heir = true;
             }
         }
@@ -146,6 +147,16 @@ Drawable_list::~Drawable_list() {
 void Drawable_list::add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map) {
     drawable->bind_drawable_to_map_(map);
     entries_.push_back({std::move(drawable), nullptr});
+}
+
+void Drawable_list::remove(const Drawable* drawable) {
+    const auto found = std::ranges::find(entries_, drawable,
+                                         [](const Entry& entry) { return entry.drawable.get(); });
+    if (found == entries_.end())
+        return;
+    const auto removed = std::move(found->drawable);
+    entries_.erase(found);
+    removed->unbind_drawable_from_map_();
 }
 
 std::vector<Drawable::Render_properties_ptr> Drawable_list::end_successions() {

@@ -28,6 +28,7 @@ public:
     ~Drawable_list();
 
     void add(std::shared_ptr<Drawable> drawable, const std::shared_ptr<Map>& map);
+    void remove(const Drawable* drawable); // if it is listed
 
     // Lets drawables show their own images that still show former ones, where each that was to take
     // over from these has one by now. Returns the render properties that said so.

@@ -437,6 +437,7 @@ private:
     void track_drawing_(bool busy);
     bool keeps_last_frame_(const Display_properties& display, bool lacks_picture);
     bool hand_over_(const Pulse_state& state);
+    void ask_for_frame_(unsigned generation);
     void release_resources_();
 
     // With `finalize_mutex_` held.
@@ -471,8 +472,9 @@ private:
     bool working_ = false;
     std::chrono::steady_clock::time_point work_began_; // on the present view
     Timer drawn_;                                      // since the last work was done
-    bool is_frame_kept_ = false;                       // though the view has jumped
-    Timer frame_kept_;
+    std::optional<Timer> lacking_;                     // since the last frame began to stay
+    bool names_wait_ = false;                          // for the features, which are late
+    unsigned asked_generation_ = 0; // of the snapshot for which a frame was last asked
 
     // The mutexes are taken in the order in which they stand here.
 

@@ -28,7 +28,8 @@ struct Preparation {
     bool working = false;
     bool busy = false; // with what was asked for by the time that counts
     bool drawing = false;
-    bool lacks_picture = false; // of a canvas layer
+    bool draws_features = false; // of canvas layers
+    bool lacks_picture = false;  // of these
 };
 
 bool awaits_server(const Drawable& drawable) {
@@ -47,11 +48,13 @@ Preparation prepare_drawables(Drawable_list& drawables,
         const Drawable_locker lock(*drawable);
         const bool awaits_image = Image_succession::former_of(render_properties) != nullptr;
         result.needs_frame |= drawable->prepare(render_properties, display);
+        if (auto* const canvas = dynamic_cast<Canvas_drawable*>(drawable.get())) {
+            result.draws_features |= canvas->is_drawing();
+            result.lacks_picture |= canvas->lacks_picture(render_properties, *display);
+        }
         if (!drawable->processing_() && !awaits_image)
             continue;
         result.unfinished = true;
-        if (auto* const canvas = dynamic_cast<Canvas_drawable*>(drawable.get()))
-            result.lacks_picture |= canvas->lacks_picture(*display);
         if (drawable.get() == position_layer)
             continue;
         result.working = true;
@@ -191,12 +194,14 @@ bool Map::prepare_frame_(const Pulse_state& state) {
 
     std::unique_lock lock(mutex_);
     const std::shared_ptr<Layer_2D> position_layer = GPS_layer_;
+    const std::shared_ptr<Layer_2D> label_layer = label_layer_;
     lock.unlock();
     const Preparation prepared =
         prepare_drawables(snapshot.drawables, state.spatial_reference, display,
                           dynamic_cast<const Drawable*>(position_layer.get()), asked_(*display));
     const bool grid_fades = background_grid_->prepare(*display) || background_grid_->is_animating();
-    const bool redraw = state.redraw || prepared.needs_frame || grid_fades ||
+    const bool names_return = names_wait_ && !prepared.draws_features;
+    const bool redraw = state.redraw || prepared.needs_frame || grid_fades || names_return ||
                         magnifier_->is_dirty() ||
                         std::ranges::any_of(screen_overlays_(), &Map_screen_overlay::dirty);
     working_ = prepared.working;
@@ -208,35 +213,42 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     give_back_memory_at_rest();
     if (!redraw)
         return false;
-    const bool keeps_last_frame = keeps_last_frame_(*display, prepared.lacks_picture);
-    for (const auto& [drawable, render_properties] : snapshot.drawables.entries())
-        if (auto* const canvas = dynamic_cast<Canvas_drawable*>(drawable.get()))
-            canvas->show_former_image_(keeps_last_frame);
-    if (keeps_last_frame) {
+    if (keeps_last_frame_(*display, prepared.lacks_picture)) {
         lock.lock();
         redraw_requested_ = true;
-        return false;
+        lock.unlock();
+        const bool has_layer_left = asked_generation_ != state.snapshot_generation;
+        if (has_layer_left)
+            ask_for_frame_(state.snapshot_generation);
+        return has_layer_left;
     }
+    names_wait_ &= prepared.draws_features;
+    if (names_wait_)
+        snapshot.drawables.remove(dynamic_cast<const Drawable*>(label_layer.get()));
     if (!display->is_changed())
         prepare_steady_view(snapshot, state.spatial_reference);
     return hand_over_(state);
 }
 
 // In a view much nearer than the old pictures were made for, these would show their symbols many
-// times as large; after a jump out they would shrink to a stamp in an empty window. So the last
-// frame stays until there are new ones, but not for long.
+// times as large; in one farther away they would shrink to a stamp in an empty window. So the last
+// frame stays until there are new ones. If they are very late, the names wait for them instead.
 bool Map::keeps_last_frame_(const Display_properties& display, bool lacks_picture) {
-    constexpr double longest = 1; // seconds
+    constexpr double longest = 2; // seconds
 
     std::unique_lock lock(draw_mutex_);
     const Display_properties_ptr last = snapshot_ ? snapshot_->display_properties : nullptr;
     lock.unlock();
     const bool has_frame =
         last && last->width() == display.width() && last->height() == display.height();
-    const bool was_kept = std::exchange(is_frame_kept_, has_frame && lacks_picture);
-    if (!was_kept)
-        frame_kept_.restart();
-    return is_frame_kept_ && frame_kept_.elapsed() < longest;
+    if (!has_frame || !lacks_picture) {
+        lacking_.reset();
+        return false;
+    }
+    if (!lacking_)
+        lacking_.emplace();
+    names_wait_ = lacking_->elapsed() >= longest;
+    return !names_wait_;
 }
 
 // What changes with each frame would leave the map undrawn for ever. So after a while the map
@@ -392,9 +404,14 @@ bool Map::hand_over_(const Pulse_state& state) {
             return false; // it holds a layer that has left since; the next pulse redraws
         former = std::exchange(snapshot_, state.snapshot);
     }
+    ask_for_frame_(state.snapshot_generation);
+    return true;
+}
+
+void Map::ask_for_frame_(unsigned generation) {
+    asked_generation_ = generation;
     if (draw_request_callback_)
         draw_request_callback_->draw_request_callback();
-    return true;
 }
 
 void Map::set_animating(bool animating) {

@@ -158,6 +158,24 @@ TEST_F(Canvas_map, draws_for_where_an_animated_zoom_in_will_be) {
     EXPECT_EQ(layer->symbol_scale, 1);
 }
 
+TEST_F(Canvas_map, shows_no_emptier_frame_while_a_wheel_turns_out) {
+    const auto layer = List_layer::create({box_in(in_red, {-9e5, -9e5, 9e5, 9e5})});
+    map->add_layer(layer);
+    map.settle();
+    layer->set_on_load([] { std::this_thread::sleep_for(std::chrono::milliseconds(60)); });
+    for (int notch = 1; notch <= 6; ++notch) {
+        map->map_animator()->zoom(0.5, 400, 150, 0.25f, Map_animator::Curve::linear_tween);
+        for (int i = 0; i < 5; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            map.step();
+            map->draw(map.device); // as another part of the window may have changed
+            ASSERT_EQ(at(0, 0), in_red) << map->units_per_pixel();
+            ASSERT_EQ(at(-395, 145), in_red) << map->units_per_pixel();
+        }
+    }
+    map.settle();
+}
+
 TEST_F(Canvas_map, keeps_its_last_frame_until_a_picture_fits_the_scale_or_is_late) {
     const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
     map->add_layer(layer);
@@ -181,6 +199,25 @@ TEST_F(Canvas_map, keeps_its_last_frame_until_a_picture_fits_the_scale_or_is_lat
         map.settle();
         EXPECT_EQ(at(50, 50), in_red);
     }
+}
+
+TEST_F(Canvas_map, drops_a_layer_that_leaves_from_the_frame_that_stays) {
+    const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
+    const auto picture = std::make_shared<Picture_layer>();
+    map->add_layer(picture);
+    map->add_layer(layer);
+    picture->set_image(*filled_bitmap(64, 64, {0, 255, 0, 255}), {100, 0, 164, 64}, 1);
+    map.settle();
+    std::promise<void> go_on;
+    layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
+    map->set_units_per_pixel(0.1);
+    map.step();
+    ASSERT_EQ(at(130, 30), in_green);
+    map->remove_layer(0);
+    map.step();
+    EXPECT_EQ(at(130, 30), bare);
+    EXPECT_EQ(at(5, 5), in_red);
+    go_on.set_value();
 }
 
 // But not with one in which symbols would be giants.
