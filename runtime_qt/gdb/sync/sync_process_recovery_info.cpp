@@ -75,7 +75,13 @@ Sync_process_recovery_info::Sync_process_recovery_info(const Recovery_folder& fo
     : folder_(folder), geodatabase_path_(geodatabase_path) {
     parameters_.fromJson(folder_.read(s_sync_parameters_recovery_filename));
     steps_.fromJson(folder_.read(s_sync_process_recovery_filename));
-    run_.fromJson(folder_.read(s_sync_run_recovery_filename));
+    const QString run = folder_.read(s_sync_run_recovery_filename);
+    run_.fromJson(run);
+    // Earlier versions don't note whether the service was asked to apply the upload.
+    if (!steps_.upload_id.isEmpty() && !steps_.acknowledged_upload && !run.contains("isAsked")) {
+        run_.is_asked = run_.is_in_doubt = true;
+        run_.doubtful_generation = run_.upload_generation;
+    }
 }
 
 bool Sync_process_recovery_info::can_be_taken_up(const SyncGeodatabaseParameters& parameters,

@@ -5,6 +5,7 @@
 #include "runtime_qt/gdb/sync/tests/outing.h"
 #include "testing/full_disk.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/json_utility.h"
 
 #include <QDirIterator>
 #include <QLoggingCategory>
@@ -981,6 +982,30 @@ private slots:
         QVERIFY(QDir(outing.folder.filePath("SyncGeodatabaseRequest")).removeRecursively());
         outing.service.troubleNext(Request::RegisterUpload, {Trouble::Refuse});
         QVERIFY(outing.sync() != "done");
+        outing.service.edit(
+            FeatureService::Observations,
+            {{"GlobalID", outing.service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(0)[0]["Note"].toString(), "theirs");
+    }
+
+    // Its record has only two members of those that this version writes.
+    void anUploadThatAnEarlierVersionHasNamedIsInDoubt() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        outing.service.troubleNext(Request::Synchronize, {Trouble::Stall, Trouble::After});
+        outing.startSync();
+        QTRY_COMPARE_WITH_TIMEOUT(outing.service.rows(0)[0]["Note"].toString(), "mine", 60000);
+        outing.restart();
+
+        QDirIterator record(outing.folder.path(), {"SyncRun"}, QDir::Files,
+                            QDirIterator::Subdirectories);
+        const QVariantMap members = JsonUtility::readFile(record.next());
+        QVERIFY(FileUtility::writeFile(
+            record.filePath(),
+            JsonUtility::toBytes({{"startTime", members["startTime"]},
+                                  {"uploadGeneration", members["uploadGeneration"]}})));
         outing.service.edit(
             FeatureService::Observations,
             {{"GlobalID", outing.service.rows(0)[0]["GlobalID"]}, {"Note", "theirs"}});
