@@ -69,7 +69,8 @@ Similarity helmert_about_origin(const double* parm) {
     return map;
 }
 
-int through_geocentric(const Similarity& map, const double* from, const double* to, int n,
+template <typename Map>
+int through_geocentric(const Map& map, const double* from, const double* to, int n,
                        double (*coord)[2], double* heights) {
     // In blocks, one stage at a time: within a point each step waits for the one before, and the
     // processor only overlaps the points when the loops are short.
@@ -92,6 +93,35 @@ int through_geocentric(const Similarity& map, const double* from, const double* 
         }
     }
     return n;
+}
+
+// Where the vertical of one spheroid through its point `x` meets the other, to which `map` leads.
+Geocentric moved_onto(const double* to, const Similarity& map, const Geocentric& x,
+                      const double* from) {
+    const auto product = [&](const Geocentric& a, const Geocentric& b) {
+        return a[0] * b[0] + a[1] * b[1] + a[2] * b[2] / (1 - to[1]); // round on that spheroid
+    };
+    Geocentric point = map(x);
+    const Geocentric above = map({2 * x[0], 2 * x[1], x[2] * (1 + 1 / (1 - from[1]))});
+    const Geocentric up{above[0] - point[0], above[1] - point[1], above[2] - point[2]};
+    const double a = product(up, up), b = product(up, point);
+    const double c = product(point, point) - to[0] * to[0];
+    const double steps = -c / (b + std::sqrt(b * b - a * c));
+    for (int i = 0; i < 3; ++i)
+        point[i] += steps * up[i];
+    return point;
+}
+
+// Points without heights lie on the first spheroid, where a transformation starts. The way back
+// ends there, too, or they would creep away with every journey there and back.
+int back_through_geocentric(const Similarity& map, const double* sph1, const double* sph2, int n,
+                            double (*coord)[2], double* heights) {
+    const Similarity inverse = map.inverse();
+    if (heights)
+        return through_geocentric(inverse, sph2, sph1, n, coord, heights);
+    return through_geocentric(
+        [&](const Geocentric& x) { return moved_onto(sph1, inverse, x, sph2); }, sph2, sph1, n,
+        coord, heights);
 }
 
 void move_point(double (&point)[2], double delta_lam, double delta_phi) {
@@ -151,7 +181,7 @@ int pe_mth_geocentric_translation_fwd(const pe_object_t*, const double* sph1, co
 int pe_mth_geocentric_translation_inv(const pe_object_t*, const double* sph1, const double* sph2,
                                       const double* parm, int n, double (*coord)[2],
                                       double* heights) {
-    return through_geocentric(translation(parm).inverse(), sph2, sph1, n, coord, heights);
+    return back_through_geocentric(translation(parm), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_bursa_wolf_fwd(const pe_object_t*, const double* sph1, const double* sph2,
@@ -161,7 +191,7 @@ int pe_mth_bursa_wolf_fwd(const pe_object_t*, const double* sph1, const double* 
 
 int pe_mth_bursa_wolf_inv(const pe_object_t*, const double* sph1, const double* sph2,
                           const double* parm, int n, double (*coord)[2], double* heights) {
-    return through_geocentric(helmert(parm, turns_frame).inverse(), sph2, sph1, n, coord, heights);
+    return back_through_geocentric(helmert(parm, turns_frame), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_position_vector_fwd(const pe_object_t*, const double* sph1, const double* sph2,
@@ -171,8 +201,7 @@ int pe_mth_position_vector_fwd(const pe_object_t*, const double* sph1, const dou
 
 int pe_mth_position_vector_inv(const pe_object_t*, const double* sph1, const double* sph2,
                                const double* parm, int n, double (*coord)[2], double* heights) {
-    return through_geocentric(helmert(parm, turns_position).inverse(), sph2, sph1, n, coord,
-                              heights);
+    return back_through_geocentric(helmert(parm, turns_position), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_molodensky_badekas_fwd(const pe_object_t*, const double* sph1, const double* sph2,
@@ -182,7 +211,7 @@ int pe_mth_molodensky_badekas_fwd(const pe_object_t*, const double* sph1, const 
 
 int pe_mth_molodensky_badekas_inv(const pe_object_t*, const double* sph1, const double* sph2,
                                   const double* parm, int n, double (*coord)[2], double* heights) {
-    return through_geocentric(helmert_about_origin(parm).inverse(), sph2, sph1, n, coord, heights);
+    return back_through_geocentric(helmert_about_origin(parm), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_molodensky_fwd(const pe_object_t*, const double* sph1, const double* sph2,

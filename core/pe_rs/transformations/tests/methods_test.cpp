@@ -113,6 +113,15 @@ TEST(Geographic_methods, AgreeWithProjAroundTheGlobe) {
             ASSERT_NEAR(points[i][1], start(i).lat, ours == &turned ? 1e-13 : 1e-5);
     }
     EXPECT_EQ(moved(shifted, 10, 90).lon, 10);
+
+    // Without heights, too, the way back ends where it began.
+    for (int i = 0; i < count; ++i) {
+        double point[1][2] = {{start(i).lon, start(i).lat}};
+        ASSERT_EQ(pe_geog1_to_geog2(turned.get(), 1, point, nullptr), 1);
+        ASSERT_EQ(pe_geog2_to_geog1(turned.get(), 1, point, nullptr), 1);
+        ASSERT_NEAR(point[0][0], start(i).lon, 1e-12);
+        ASSERT_NEAR(point[0][1], start(i).lat, 1e-13);
+    }
 }
 
 TEST(Geographic_driver, UnitsAndPrimeMeridians) {
