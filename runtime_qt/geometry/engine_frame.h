@@ -46,9 +46,9 @@ Geometry ready_to_project(const Geometry& geometry);
 // Lines and areas that the edge of the world has cut, as features have them.
 Geometry in_one_piece(const Geometry& geometry);
 
-// What lies in an envelope, as an area in another system, where its sides may bend. Empty for an
-// envelope without an area, and after a recorded failure.
-Geometry projected_area(const Envelope& envelope, const SpatialReference& target);
+// The same place as an envelope, a polygon or a polyline in another system, where its straight
+// sides may bend. Empty for an envelope without an area, and after a recorded failure.
+Geometry projected_outline(const Geometry& geometry, const SpatialReference& target);
 
 // A projected result. Lines that the edge of the map they come from has cut are joined up again
 // where nothing parts them in `reference`.

@@ -96,16 +96,19 @@ Geometry Engine_frame::in_one_piece(const Geometry& geometry) {
     return whole == core_of(geometry) ? geometry : wrap(whole, geometry);
 }
 
-Geometry Engine_frame::projected_area(const Envelope& envelope, const SpatialReference& target) {
-    const double step = (envelope.width() + envelope.height()) / 400;
+Geometry Engine_frame::projected_outline(const Geometry& geometry, const SpatialReference& target) {
+    const Envelope extent = geometry.queryEnvelope();
+    const double step = (extent.width() + extent.height()) / 400;
     if (!(step > 0) || !std::isfinite(step))
         return {};
     const Geometry outline =
         Geometry_impl::create(Core_geometry::Operator_densify_by_length::local()->execute(
-                                  core_of(Wrap_around_util::within_world(envelope)), step, nullptr),
-                              envelope.spatialReference());
-    const Geometry area = GeometryEngine::project(outline, target);
-    return area.isEmpty() ? area : GeometryEngine::simplify(area); // halves of a cut box
+                                  core_of(Wrap_around_util::within_world(geometry)), step, nullptr),
+                              geometry.spatialReference());
+    const Geometry projected = GeometryEngine::project(outline, target);
+    return projected.type() == GeometryType::Polygon
+               ? GeometryEngine::simplify(projected) // halves of a cut box
+               : projected;
 }
 
 Geometry Engine_frame::joined(const Geometry_impl::Core& projected,
@@ -179,7 +182,7 @@ Geometry GeometryEngine::project(const Geometry& geometry, const SpatialReferenc
     if (is_cut || is_wide) {
         // In one piece though it crosses the edge of either world.
         const Envelope whole =
-            Wrap_around_util::narrowest_extent(Engine_frame::projected_area(given, target));
+            Wrap_around_util::narrowest_extent(Engine_frame::projected_outline(given, target));
         if (!whole.isEmpty() && (is_cut || whole.width() < 0.99 * result.width()))
             return whole;
     }

@@ -47,6 +47,22 @@ Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::s
     }
 }
 
+// Views that join a table with several rows of another one repeat its ids.
+bool has_repeated_ids(const std::shared_ptr<Database>& database, std::string_view view,
+                      const std::string& column) {
+    Sqlite_rs::Connection& connection = connection_of(database);
+    const Sqlite_rs::Schema_limits::Glance glance(connection.schema_limits());
+    const std::string id = Sqlite_rs::quote_bare_name(column);
+    try {
+        return connection
+            .prepare("select 1 from (select " + id + " from " + quote_name(view) +
+                     " limit 100000) group by " + id + " having count(*) > 1 limit 1")
+            .step();
+    } catch (const Common::Sqlite_interrupt_exception&) {
+        return false;
+    }
+}
+
 // The 50 of "varchar(50)"; 0 for "varchar(max)".
 std::int32_t declared_width(std::string_view declared) {
     std::int32_t width = 0;
@@ -246,7 +262,8 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
         const bool is_whole = type >= Value_type::int16 && type <= Value_type::int64;
         const bool may_be_whole = keyless && type == Value_type::null;
         if (is_key && (is_whole || may_be_whole) &&
-            (keyless || is_key_of_one_column(database, table)))
+            (keyless ? !has_repeated_ids(database, table, name)
+                     : is_key_of_one_column(database, table)))
             type = Value_type::object_id;
         else if (geopackage && type == Value_type::null)
             type = get_package_type(declared);

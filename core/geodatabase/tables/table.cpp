@@ -76,7 +76,8 @@ std::optional<std::int64_t> read_feature_count(Database& database, const std::st
         return std::nullopt;
     Cursor count = database.query(
         "select feature_count from gpkg_ogr_contents where table_name = ?1 collate nocase and"
-        " feature_count >= 0 and 2 = (select count(*) from sqlite_master where type = 'trigger' and"
+        " feature_count > 100000 and 2 = (select count(*) from sqlite_master where type = "
+        "'trigger' and"
         " tbl_name = ?1 collate nocase and (name like 'trigger_insert_feature_count_%' or"
         " name like 'trigger_delete_feature_count_%'))");
     count.bind(1, std::string_view(unquote_name(name)));

@@ -112,16 +112,14 @@ Geocentric moved_onto(const double* to, const Similarity& map, const Geocentric&
     return point;
 }
 
-// Points without heights lie on the first spheroid, where a transformation starts. The way back
-// ends there, too, or they would creep away with every journey there and back.
-int back_through_geocentric(const Similarity& map, const double* sph1, const double* sph2, int n,
-                            double (*coord)[2], double* heights) {
-    const Similarity inverse = map.inverse();
+// Points without heights lie on the second spheroid, mostly that of GPS, as the inverse takes them.
+// If the first spheroid were taken here, they would creep away with every journey there and back.
+int forward_through_geocentric(const Similarity& map, const double* sph1, const double* sph2, int n,
+                               double (*coord)[2], double* heights) {
     if (heights)
-        return through_geocentric(inverse, sph2, sph1, n, coord, heights);
-    return through_geocentric(
-        [&](const Geocentric& x) { return moved_onto(sph1, inverse, x, sph2); }, sph2, sph1, n,
-        coord, heights);
+        return through_geocentric(map, sph1, sph2, n, coord, heights);
+    return through_geocentric([&](const Geocentric& x) { return moved_onto(sph2, map, x, sph1); },
+                              sph1, sph2, n, coord, heights);
 }
 
 void move_point(double (&point)[2], double delta_lam, double delta_phi) {
@@ -175,43 +173,44 @@ int move_points(double delta_lam, double delta_phi, int n, double (*coord)[2]) {
 int pe_mth_geocentric_translation_fwd(const pe_object_t*, const double* sph1, const double* sph2,
                                       const double* parm, int n, double (*coord)[2],
                                       double* heights) {
-    return through_geocentric(translation(parm), sph1, sph2, n, coord, heights);
+    return forward_through_geocentric(translation(parm), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_geocentric_translation_inv(const pe_object_t*, const double* sph1, const double* sph2,
                                       const double* parm, int n, double (*coord)[2],
                                       double* heights) {
-    return back_through_geocentric(translation(parm), sph1, sph2, n, coord, heights);
+    return through_geocentric(translation(parm).inverse(), sph2, sph1, n, coord, heights);
 }
 
 int pe_mth_bursa_wolf_fwd(const pe_object_t*, const double* sph1, const double* sph2,
                           const double* parm, int n, double (*coord)[2], double* heights) {
-    return through_geocentric(helmert(parm, turns_frame), sph1, sph2, n, coord, heights);
+    return forward_through_geocentric(helmert(parm, turns_frame), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_bursa_wolf_inv(const pe_object_t*, const double* sph1, const double* sph2,
                           const double* parm, int n, double (*coord)[2], double* heights) {
-    return back_through_geocentric(helmert(parm, turns_frame), sph1, sph2, n, coord, heights);
+    return through_geocentric(helmert(parm, turns_frame).inverse(), sph2, sph1, n, coord, heights);
 }
 
 int pe_mth_position_vector_fwd(const pe_object_t*, const double* sph1, const double* sph2,
                                const double* parm, int n, double (*coord)[2], double* heights) {
-    return through_geocentric(helmert(parm, turns_position), sph1, sph2, n, coord, heights);
+    return forward_through_geocentric(helmert(parm, turns_position), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_position_vector_inv(const pe_object_t*, const double* sph1, const double* sph2,
                                const double* parm, int n, double (*coord)[2], double* heights) {
-    return back_through_geocentric(helmert(parm, turns_position), sph1, sph2, n, coord, heights);
+    return through_geocentric(helmert(parm, turns_position).inverse(), sph2, sph1, n, coord,
+                              heights);
 }
 
 int pe_mth_molodensky_badekas_fwd(const pe_object_t*, const double* sph1, const double* sph2,
                                   const double* parm, int n, double (*coord)[2], double* heights) {
-    return through_geocentric(helmert_about_origin(parm), sph1, sph2, n, coord, heights);
+    return forward_through_geocentric(helmert_about_origin(parm), sph1, sph2, n, coord, heights);
 }
 
 int pe_mth_molodensky_badekas_inv(const pe_object_t*, const double* sph1, const double* sph2,
                                   const double* parm, int n, double (*coord)[2], double* heights) {
-    return back_through_geocentric(helmert_about_origin(parm), sph1, sph2, n, coord, heights);
+    return through_geocentric(helmert_about_origin(parm).inverse(), sph2, sph1, n, coord, heights);
 }
 
 int pe_mth_molodensky_fwd(const pe_object_t*, const double* sph1, const double* sph2,

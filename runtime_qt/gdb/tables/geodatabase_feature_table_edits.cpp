@@ -380,7 +380,8 @@ QList<qint64> GeodatabaseFeatureTable::addFeatures(const QList<Feature*>& featur
         transaction.commit();
     });
     if (failure) {
-        refusal = *failure;
+        if (refusal.isEmpty()) // or that has ended the transaction
+            refusal = *failure;
         ids = none;
     }
     for (int i = 0; i < features.size(); ++i) {

@@ -124,11 +124,14 @@ private:
     }
 
     // In two parts where it crosses the edge of the table's world. In a system that is turned
-    // against its own, a box is no box.
+    // against its own, a box is no box, and no long side is straight.
     Geometry area_() const {
         const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(&source_);
         const Geometry& given = query_.geometry();
-        if (!shapes || given.type() != GeometryType::Envelope || given.isEmpty())
+        const bool is_box = given.type() == GeometryType::Envelope;
+        if (!shapes || given.isEmpty() ||
+            !(is_box || given.type() == GeometryType::Polygon ||
+              given.type() == GeometryType::Polyline))
             return Wrap_around_util::within_world(given);
         const SpatialReference own(shapes->get_spatial_reference());
         const auto is_on_earth = [](const SpatialReference& reference) {
@@ -137,9 +140,10 @@ private:
         Geometry placed;
         if (is_on_earth(own) && is_on_earth(given.spatialReference()) &&
             !GeometryEngine::isSameSystem(given.spatialReference(), own))
-            placed = by_box_() || (own.isPannable() && given.spatialReference().isPannable())
-                         ? GeometryEngine::project(given, own)
-                         : Engine_frame::projected_area(given, own);
+            placed =
+                is_box && (by_box_() || (own.isPannable() && given.spatialReference().isPannable()))
+                    ? GeometryEngine::project(given, own)
+                    : Engine_frame::projected_outline(given, own);
         return Wrap_around_util::within_world(placed.isEmpty() ? given : placed);
     }
 

@@ -116,7 +116,8 @@ bool Network_reply::begin_file_() {
            validator.write(part_.version()) == part_.version().size() && validator.flush();
 }
 
-// A failure ends the download.
+// A failure ends the download, and what it has stored makes room: on a full disk, people's own work
+// could not be saved any more.
 bool Network_reply::write_(const QByteArray& bytes) {
     errno = 0; // Qt gives no reason when only a part of the bytes has found a place
     const bool in_place = file_ && (!std::exchange(replaces_file_, false) || begin_file_());
@@ -125,9 +126,15 @@ bool Network_reply::write_(const QByteArray& bytes) {
         network_ = NetworkWatch::instance().generation();
         return true;
     }
-    complete_(download_error(!file_       ? "There is no file to write to."
-                             : errno != 0 ? qt_error_string(errno)
-                                          : file_->errorString()));
+    if (!file_) {
+        complete_(download_error("There is no file to write to."));
+        return false;
+    }
+    const QString reason = errno != 0 ? qt_error_string(errno) : file_->errorString();
+    file_->close();
+    QFile::remove(file_->fileName());
+    QFile::remove(validator_path_());
+    complete_(download_error(reason));
     return false;
 }
 

@@ -263,7 +263,7 @@ private slots:
     }
 
     // As on a full disk, a part of the bytes still finds a place.
-    void saysWhyItCannotWrite() {
+    void saysWhyItCannotWriteAndMakesRoom() {
         const QTemporaryDir folder;
         ScriptedServer server;
         server.answer("*", {.body = QByteArray(300'000, 'x')});
@@ -277,6 +277,7 @@ private slots:
         setrlimit(RLIMIT_FSIZE, &usual);
         QCOMPARE(file.error().message(), "Download failed");
         QCOMPARE(file.error().details(), qt_error_string(EFBIG));
+        QVERIFY(QDir(folder.path()).isEmpty()); // others need that room
     }
 
     void cancelEndsAStalledDownload() {

@@ -300,14 +300,16 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     const std::string path = folder.file("a.gpkg");
     Testing::write_geopackage(path, R"(
         insert into gpkg_contents (table_name, data_type) values ('wells', 'features'),
-            ('owned_wells', 'features');
+            ('owned_wells', 'features'), ('shares', 'features');
         insert into gpkg_geometry_columns values ('wells', 'geom', 'POINT', 4326, 2, 0),
-            ('owned_wells', 'geom', 'POINT', 4326, 2, 0);
+            ('owned_wells', 'geom', 'POINT', 4326, 2, 0), ('shares', 'geom', 'POINT', 4326, 2, 0);
         create table wells (name TEXT, fid INTEGER PRIMARY KEY, geom POINT, owner INTEGER);
         create table owners (id INTEGER PRIMARY KEY, who TEXT);
         insert into owners values (3, 'Ada');
         create view Owned_Wells as
-            select wells.fid as id, geom, who from wells join owners on owner = owners.id)");
+            select wells.fid as id, geom, who from wells join owners on owner = owners.id;
+        create view shares as
+            select fid, geom, share from wells join (select 1 as share union select 2))");
     const auto database = Database::open_database(path);
     const auto wells = database->open<Table>("wells");
     const auto add = [&](const Geometry::Point& place) {
@@ -328,6 +330,9 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
     Cursor row = view->query({"who", "id = " + std::to_string(high)});
     ASSERT_TRUE(row.next());
     EXPECT_EQ(row.get_id(), high);
+
+    // Its ids would each stand for two rows.
+    EXPECT_EQ(database->describe<Table>("shares").get_field_name(Value_type::object_id), "");
 }
 
 TEST(Geopackage_catalog, states_the_extent_of_the_rows_that_are_left) {

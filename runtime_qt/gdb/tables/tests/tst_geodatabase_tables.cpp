@@ -461,7 +461,7 @@ private slots:
         }
     }
 
-    void boxesFindWhatLiesInThemInGridsThatAreTurned() {
+    void areasFindWhatLiesInThemInGridsThatAreTurned() {
         const std::string path = newPath(".gpkg");
         writeShapes(path, 5514, wkbPoint, {});
         open(path);
@@ -477,6 +477,17 @@ private slots:
         Query query;
         query.setGeometry(Envelope(14.02, 50.01, 14.1, 50.05, wgs84));
         QCOMPARE(m_trees->queryIdsAndWait(query), inside);
+
+        // A parallel bends there by some kilometres.
+        Ids ends;
+        for (const double y : {50.98, 51.02}) {
+            const Owned feature(m_trees->createNewFeature({}, Point(15.5, y, wgs84)));
+            ends.append(m_trees->addFeature(feature.get()));
+        }
+        Polygon country(wgs84);
+        country.addEnvelope(Envelope(12, 50.5, 19, 51, wgs84), false);
+        query.setGeometry(country);
+        QCOMPARE(m_trees->queryIdsAndWait(query), Ids{ends.first()});
     }
 
     void boxesAcrossTheAntimeridianHoldAllOfTheirAreaInGrids() {
@@ -983,6 +994,20 @@ private slots:
                      .error()
                      .description(),
                  "There was an unknown error adding the attachment. database or disk is full");
+    }
+
+    void aFullDiskIsTheReasonOfARefusedFeature() {
+        QString reason;
+        connect(m_trees, &FeatureTable::editRefused, [&](const QString& text) { reason = text; });
+        for (int writes = 0;; ++writes) {
+            const Testing::Full_disk disk(writes);
+            const qint64 id =
+                m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", "last"}}));
+            if (!disk.has_refused())
+                break;
+            if (id == -1)
+                QVERIFY2(reason.contains("disk is full"), qPrintable(reason));
+        }
     }
 
     void editsSurviveBeingKilled() {
