@@ -43,6 +43,11 @@ public:
     }
     explicit operator Database_command::Geometry_ptr() const { return get_geometry(); }
 
+    // That of the geometries.
+    Database_command::Reference_ptr get_spatial_reference() const {
+        return command_->get_output_spatial_reference();
+    }
+
 private:
     Database_command* command_;
     int column_;

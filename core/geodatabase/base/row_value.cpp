@@ -65,7 +65,7 @@ Row_value read_column(const Bound_row_value& column) {
     case Value_type::blob:
         return column.as<Blob>();
     case Value_type::geometry:
-        return column.get_geometry();
+        return Geometry::Map_geometry(column.get_geometry(), column.get_spatial_reference());
     case Value_type::raster:
         throw Raster_not_supported_exception("", this_library);
     case Value_type::null:

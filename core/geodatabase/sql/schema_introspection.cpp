@@ -1,5 +1,6 @@
 #include "core/geodatabase/sql/schema_introspection.h"
 
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/common/string_utils.h"
 #include "core/geodatabase/base/change_tracking_names.h"
@@ -54,10 +55,15 @@ bool has_repeated_ids(const std::shared_ptr<Database>& database, std::string_vie
     const Sqlite_rs::Schema_limits::Glance glance(connection.schema_limits());
     const std::string id = Sqlite_rs::quote_bare_name(column);
     try {
-        return connection
-            .prepare("select 1 from (select " + id + " from " + quote_name(view) +
-                     " limit 100000) group by " + id + " having count(*) > 1 limit 1")
-            .step();
+        const bool found =
+            connection
+                .prepare("select 1 from (select " + id + " from " + quote_name(view) +
+                         " limit 100000) group by " + id + " having count(*) > 1 limit 1")
+                .step();
+        if (found)
+            Common::report("Rows of \"%s\" cannot be told apart: they share ids in \"%s\".",
+                           unquote_name(view).c_str(), column.c_str());
+        return found;
     } catch (const Common::Sqlite_interrupt_exception&) {
         return false;
     }
