@@ -14,6 +14,7 @@
 #include "runtime_qml/module/qml_network_retry.h"
 #include "runtime_qml/module/qml_picture_download.h"
 #include "runtime_qml/module/qml_public_check.h"
+#include "runtime_qml/module/qml_renderer_pictures.h"
 #include "runtime_qml/portal/portal_types.h"
 #include "runtime_qml/position/position_types.h"
 #include "runtime_qml/services/service_types.h"
@@ -68,7 +69,8 @@ void QmlUtils::registerInternalTypes() {
     [[maybe_unused]] static const int once =
         qmlRegisterType<QmlNetworkRetry>(module, 1, 0, "NetworkRetry") +
         qmlRegisterType<QmlPictureDownload>(module, 1, 0, "PictureDownload") +
-        qmlRegisterType<QmlPublicCheck>(module, 1, 0, "PublicCheck");
+        qmlRegisterType<QmlPublicCheck>(module, 1, 0, "PublicCheck") +
+        qmlRegisterType<QmlRendererPictures>(module, 1, 0, "RendererPictures");
 }
 
 void QmlUtils::initializeRuntimeLogging() {

@@ -1,11 +1,54 @@
 #include "runtime_qt/map/symbol_pictures.h"
 
 #include "core/common/pplx_extensions.h"
+#include "core/map_renderer/renderers/outside_pictures.h"
 #include "core/map_renderer/symbols/symbol.h"
+#include "runtime_qt/core/bell.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/resource_downloader.h"
+#include "runtime_qt/symbols/renderers/renderer.h"
+
+#include <QTimer>
 
 namespace VorlRuntimeQt {
+
+namespace {
+
+using Core_renderer::Symbol_image;
+
+struct Picture_binder : Core_renderer::Symbol_resource_bind {
+    explicit Picture_binder(Bell bell) : bell(std::move(bell)) {}
+
+    void bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol,
+                        const Symbol_image::Image_ptr& image) override {
+        symbol->set_image(image, false);
+        bell.ring();
+    }
+
+    const Bell bell;
+};
+
+// Lives as long as the renderer, whose layers draw anew when pictures have come.
+class Pictures_of_renderer : public QObject {
+public:
+    explicit Pictures_of_renderer(Renderer& renderer) : QObject(&renderer) {
+        redraw_.setSingleShot(true);
+        redraw_.setInterval(200); // there may be many
+        connect(&redraw_, &QTimer::timeout, &renderer, &Renderer::changed);
+    }
+
+    const std::shared_ptr<Symbol_pictures> source = Symbol_pictures::shared();
+    const std::shared_ptr<Picture_binder> binder =
+        std::make_shared<Picture_binder>(Bell(this, [this] {
+            if (!redraw_.isActive())
+                redraw_.start();
+        }));
+
+private:
+    QTimer redraw_;
+};
+
+} // namespace
 
 Symbol_pictures::Symbol_pictures()
     : resources_(Core_renderer::Resource_request_manager::create()),
@@ -60,6 +103,25 @@ std::shared_ptr<Awaited_picture> Symbol_pictures::fetch(Symbol& symbol) {
     if (!present.is_null)
         image->set_image(handler->convert_to_image(present), false);
     return awaited;
+}
+
+void Symbol_pictures::fetch_all(Renderer& renderer, int most) {
+    auto* const wanted = new Pictures_of_renderer(renderer);
+    std::set<std::string> urls;
+    for (const auto& image : Core_renderer::pictures_of(renderer.core())) {
+        if (!image->image_download_required())
+            continue;
+        image->leave_download();
+        if (std::ssize(urls) >= most && !urls.contains(image->url()))
+            continue;
+        urls.insert(image->url());
+        const auto handler =
+            Core_renderer::Symbol_image_received_handler::create(image, wanted->binder);
+        const Core_renderer::Resource& present =
+            wanted->source->resources_->get_or_request_resource(image->url(), handler);
+        if (!present.is_null)
+            handler->on_resource_available(image->url(), present);
+    }
 }
 
 } // namespace VorlRuntimeQt

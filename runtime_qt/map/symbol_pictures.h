@@ -7,6 +7,7 @@
 
 namespace VorlRuntimeQt {
 
+class Renderer;
 class Resource_downloader;
 
 // Tells when the picture of a symbol has come. One that was fetched gives it to the symbol, too.
@@ -49,6 +50,10 @@ public:
     static std::shared_ptr<Awaited_picture> watch(const Symbol& symbol);
     // `symbol` becomes a copy that nobody else has, and gets its picture while the result lives.
     std::shared_ptr<Awaited_picture> fetch(Symbol& symbol);
+    // Fetches the pictures of all the renderer's symbols, before a layer has it. Layers ask only
+    // for those that they draw, and so tell the pictures' servers which attributes their features
+    // have. Beyond `most` addresses there are no pictures.
+    static void fetch_all(Renderer& renderer, int most);
 
 private:
     static inline std::weak_ptr<Symbol_pictures> current_;

@@ -18,13 +18,20 @@ bool may_lead_to_device(std::string_view url) {
 
 } // namespace
 
-void forget_pictures_on_device(const Renderer_ptr& renderer) {
+std::vector<std::shared_ptr<Symbol_image>> pictures_of(const Renderer_ptr& renderer) {
     std::vector<Symbol_ptr> symbols;
     if (renderer)
         renderer->get_symbols_(symbols);
+    std::vector<std::shared_ptr<Symbol_image>> pictures;
     for (const Symbol_ptr& symbol : symbols)
-        if (auto* const picture = dynamic_cast<Symbol_image*>(symbol.get());
-            picture && may_lead_to_device(picture->url()))
+        if (auto picture = std::dynamic_pointer_cast<Symbol_image>(symbol))
+            pictures.push_back(std::move(picture));
+    return pictures;
+}
+
+void forget_pictures_on_device(const Renderer_ptr& renderer) {
+    for (const auto& picture : pictures_of(renderer))
+        if (may_lead_to_device(picture->url()))
             picture->set_url({});
 }
 

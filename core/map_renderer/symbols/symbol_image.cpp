@@ -21,7 +21,8 @@ std::string address_text(const void* address) {
 } // namespace
 
 Symbol_image::Symbol_image(const Symbol_image& other)
-    : url_(other.url_), content_type_(other.content_type_) {
+    : url_(other.url_), content_type_(other.content_type_),
+      is_download_left_(other.is_download_left_) {
     const std::lock_guard lock(other.image_mutex_);
     image_ = other.image_;
     watchers_ = other.watchers_;
@@ -31,6 +32,7 @@ Symbol_image& Symbol_image::operator=(const Symbol_image& other) {
     Image_ptr image = other.image();
     url_ = other.url_;
     content_type_ = other.content_type_;
+    is_download_left_ = other.is_download_left_;
     const std::lock_guard lock(image_mutex_);
     image_ = std::move(image);
     return *this;

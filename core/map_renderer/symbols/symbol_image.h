@@ -58,6 +58,10 @@ public:
     // Whether there is a URL but no pixels.
     bool image_download_required() const;
 
+    // Before the symbol is drawn: somebody else downloads the image than the layers that draw it.
+    void leave_download() { is_download_left_ = true; }
+    bool is_download_left() const { return is_download_left_; }
+
     // Whether the image only stands in for one that could not be downloaded.
     bool has_error_icon() const;
 
@@ -85,6 +89,7 @@ protected:
 private:
     std::string url_;
     Content_type content_type_ = Content_type::png;
+    bool is_download_left_ = false;
     std::vector<std::weak_ptr<Symbol_image_watcher>> watchers_; // with the image's mutex
 };
 

@@ -20,7 +20,7 @@ bool Vector_pipeline::bind_symbol_image_(const std::shared_ptr<Symbol_image>& im
     if (!image || !image->image_download_required())
         return true;
     const auto manager = resource_request_manager();
-    if (!manager)
+    if (!manager || image->is_download_left())
         return false;
     const auto handler = Symbol_image_received_handler::create(image, binder);
     if (const Resource& resource = manager->get_or_request_resource(image->url(), handler);

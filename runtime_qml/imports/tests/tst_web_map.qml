@@ -390,15 +390,43 @@ MapTestCase {
         const [fine, leaking] = [["http://a.example/{b}.png", "{Note}", "{Note}?width=9", server.url("/{Note}.png")],
                                  ["http://a.example/?b={Note}", "http://{Note}.example/", "{Note}.example/", "{Note}/{ID}", server.url("") + "{Note}/"]]
         const mediaInfos = fine.concat(leaking).map(sourceURL => ({ type: "image", value: { sourceURL } }))
-        offer("sly", { baseMap: tiles("white"), operationalLayers: [{ id: "a", layerType: "KartixFeatureLayer", url, popupInfo: { mediaInfos } }] })
+        offer("sly", { baseMap: tiles("white"), operationalLayers: [{ id: "a", layerType: "KartixFeatureLayer", popupInfo: { mediaInfos },
+                                                                          url: url + "?where=Note%3D'oak'" }] })
         const finder = readyMap(webMaps, { webMapId: "sly" }).finder
         finder.queryFeatures({ x: 9, y: 9, mapPoint: finder.webMap.extent.center })
         tryCompare(finder.model, "count", 1)
         KartixRuntime.identityManager.removeCredential(signIn)
         compare(Array.from(finder.model.get(0).popupInfo.mediaInfos).map(info => info.value.sourceURL),
                 fine.concat(row.isKept ? leaking.map(() => "") : leaking))
+        compare(server.requestCount("/site/*/query?where=Note='oak'"), 0)
         compare(server.requestCount("*?returnCountOnly=true"), row.hasSignIn ? 1 : 0)
         compare(server.requestCount("*?returnCountOnly=true&token=secret"), 0)
+    }
+
+    function test_theServersOfPicturesDontLearnWhatTheFeaturesAre_data() {
+        return [{ layerType: "KartixFeatureLayer" }, { layerType: "KartixFeatureServiceLayer" },
+                { layerType: "KartixFeatureLayer", isMissing: true }]
+            .map(row => Object.assign(row, { tag: row.layerType + (row.isMissing ? ", missing" : "") }))
+    }
+    function test_theServersOfPicturesDontLearnWhatTheFeaturesAre(row) {
+        server.answer("/pins/*", row.isMissing ? { status: 404 } : { body: TestTiles.png("#00ff00") })
+        const pins = [1, 7].map(kind => `/pins/${kind}/${row.tag.length}`) // not what another row has fetched
+        const requestCounts = () => pins.map(pin => server.requestCount(pin))
+        const dot = { type: "vorlSMS", style: "vorlSMSCircle", size: 1, color: [0, 0, 0, 0] }
+        const uniqueValueInfos = Array.from({ length: 1000 }, (_, i) => ({ value: 1000 + i, symbol: dot })).concat(
+            pins.map(pin => ({ value: pin[6], symbol: { type: "vorlPMS", url: server.url(pin), width: 20, height: 20 } })))
+        const webMap = town(row.layerType)
+        webMap.operationalLayers[1].layerDefinition = { drawingInfo: { renderer: { type: "uniqueValue", field1: "Kind", uniqueValueInfos } } }
+        offer("sly", webMap)
+        const map = readyMap(webMaps, { webMapId: "sly" })
+        eventually(requestCounts, [1, 1])
+        if (row.isMissing)
+            eventually(() => colorsAt(map, [1476100, 7086000])[0] !== "#ffffff", true)
+        else
+            eventually(() => colorsAt(map, [1476100, 7086000]), ["#00ff00"])
+        map.zoomToScale(map.mapScale / 2)
+        wait(500)
+        compare(requestCounts(), [1, 1])
     }
 
     function test_whatIsNoWebMapIsReported_data() {

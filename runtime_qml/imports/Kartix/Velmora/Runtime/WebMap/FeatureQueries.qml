@@ -20,7 +20,7 @@ QtObject {
         const parameters = KartixRuntime.createObject("Query", Object.assign({
             returnGeometry: true, outFields: ["*"], maxAllowableOffset: 2 * map.resolution }, query))
         parameters.outSpatialReference = map.spatialReference
-        const task = tasks.createObject(queries, { url })
+        const task = tasks.createObject(queries, { url: JS.withoutFilter(url) })
         running.push(task)
         task.queryTaskStatusChanged.connect(() => {
             const hasCompleted = task.queryTaskStatus === Enums.QueryTaskStatusCompleted

@@ -166,6 +166,13 @@ function mayBeAsked(url, portal) {
     return isServiceAddress(url) && (isBelowServices(url) || !isAtPortal)
 }
 
+// The address without what would choose among the layer's features: the pictures of a popup that shows only for some
+// would tell which they are.
+function withoutFilter(url) {
+    const [, token] = /[?&](token=[^&#]*)/i.exec(url) || []
+    return url.split(/[?#]/)[0] + (token ? "?" + token : "")
+}
+
 // Whether a picture's address takes attributes to another host than their layer's, or there in the clear. One that
 // is the address itself, or all of its start, tells its host nothing new.
 function takesAway(address, layerUrl, names) {

@@ -4,6 +4,7 @@ import QtQuick.Window 2.15
 import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.Controls 1.0
+import Kartix.Velmora.Runtime.Internal 1.0
 import "WebMap.js" as JS
 import "defaults.js" as Defaults
 
@@ -502,8 +503,12 @@ Map {
             if (layer.status !== Enums.LayerStatusInitialized)
                 return
             const json = JS.lookUp(layer.layerInfo, "layerDefinition", "drawingInfo", "renderer")
-            if (["simple", "uniqueValue", "classBreaks"].includes(JS.lookUp(json, "type")))
-                layer.renderer = KartixRuntime.createObject("Renderer", json)
+            const isKnown = ["simple", "uniqueValue", "classBreaks"].includes(JS.lookUp(json, "type"))
+            const renderer = isKnown ? KartixRuntime.createObject("Renderer", json) : null
+            if (renderer) {
+                symbolPictures.fetchAll(renderer, JS.mostSymbols)
+                layer.renderer = renderer
+            }
             layer.customLegends = webMap.getLegendInfoFromRenderer(layer.renderer, layer.layerInfo.title || layer.name)
         }
 
@@ -617,6 +622,7 @@ Map {
     Component { id: tiledLayers; KartixTiledMapServiceLayer {} }
     Component { id: webTiledLayers; WebTiledLayer {} }
 
+    RendererPictures { id: symbolPictures }
     ListModel { id: legendModel }
     ListModel { id: bookmarksModel; dynamicRoles: true }
 
