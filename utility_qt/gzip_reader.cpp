@@ -11,6 +11,13 @@ GzipReader::~GzipReader() {
     inflateEnd(m_stream.get());
 }
 
+qint64 GzipReader::unpackedSize(const QByteArray& packed, qint64 most) {
+    qint64 size = 0;
+    GzipReader().read(packed,
+                      [&](const QByteArray& piece) { return (size += piece.size()) <= most; });
+    return size;
+}
+
 GzipReader::Outcome GzipReader::unpack(QByteArray& bytes, qint64 most) {
     const QByteArray packed = std::exchange(bytes, {});
     qint64 size = 0;

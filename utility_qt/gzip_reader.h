@@ -16,6 +16,8 @@ public:
     // Puts what a whole stream stands for in its place, up to `most` bytes. It is measured first,
     // so that a few bytes which stand for gigabytes take no memory.
     static Outcome unpack(QByteArray& bytes, qint64 most);
+    // How many bytes a stream stands for. Beyond `most` it isn't read on.
+    static qint64 unpackedSize(const QByteArray& packed, qint64 most);
 
     GzipReader();
     ~GzipReader();

@@ -148,10 +148,10 @@ bool isCutShort(const QNetworkReply& reply) {
 }
 
 bool isCutShort(const QNetworkReply& reply, const QByteArray& body) {
-    if (isCutShort(reply))
-        return true;
-    if (reply.error() != QNetworkReply::NoError)
-        return false;
+    return isCutShort(reply) || (reply.error() == QNetworkReply::NoError && lacksEnd(body));
+}
+
+bool lacksEnd(const QByteArray& body) {
     return (isObject(body) && !isWholeObject(body) && endsTooEarly(body)) ||
            (body.startsWith("<?xml") && !isWholeXml(body)) || PictureUtility::isCutShort(body);
 }

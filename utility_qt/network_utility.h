@@ -36,8 +36,10 @@ QDateTime timeIn(const QByteArray& header);
 // Call this on a new reply, and ask once it has finished.
 void watchLength(QNetworkReply* reply);
 bool isCutShort(const QNetworkReply& reply);
-// The same for the whole `body`, unpacked. The end of a picture, of a JSON object and of an XML
-// document is looked for: a proxy may pass on a part as if it were whole, with its length.
+// Whether an unpacked body is a picture, a JSON object or an XML document without its end. A proxy
+// may pass on a part as if it were whole, with its length.
+bool lacksEnd(const QByteArray& body);
+// Either.
 bool isCutShort(const QNetworkReply& reply, const QByteArray& body);
 
 // What keeps a request from its answer either passes by itself, and then it is worth asking again:

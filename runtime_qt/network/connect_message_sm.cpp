@@ -33,6 +33,18 @@ Job<std::optional<Http_result>> result_of(Http_client& client, Http_request requ
     co_return result;
 }
 
+struct Checked_reply {
+    QByteArray bytes;
+    Reply_code code;
+};
+
+Checked_reply check_reply(QByteArray bytes, bool is_json) {
+    if (is_json)
+        JSON_helper::remove_unreadable_characters(bytes);
+    const Reply_code code = JSON_helper::check_reply(bytes);
+    return {std::move(bytes), code};
+}
+
 } // namespace
 
 Connect_message_sm::Connect_message_sm(Http_client& client, const Connect_message& message,
@@ -159,11 +171,17 @@ Job<Reply_code> Connect_message_sm::send_(Http_request request) {
     clock_lead_ = result.clock_lead;
     status_ = result.status;
     error_body_.clear();
+    message_.room = result.room;
     if (result.error == QNetworkReply::NoError) {
-        reply_bytes_ = std::move(result.body);
-        if (message_.wants_json)
-            JSON_helper::remove_unreadable_characters(reply_bytes_);
-        co_return JSON_helper::check_reply(reply_bytes_);
+        constexpr int largest_read_in_place = 1 << 20;
+        Checked_reply checked;
+        // A cancellation must not hide the answer to a change.
+        if (result.body.size() <= largest_read_in_place || message_.is_changing())
+            checked = check_reply(std::move(result.body), message_.wants_json);
+        else
+            checked = co_await on_pool(check_reply, std::move(result.body), message_.wants_json);
+        reply_bytes_ = std::move(checked.bytes);
+        co_return checked.code;
     }
     ServiceError error = result.service_error();
     Reply_code code = Reply_code::network_error;

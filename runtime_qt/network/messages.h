@@ -106,6 +106,7 @@ struct Connect_message {
     bool lost = false;
     bool is_web_page = false;         // see Http_result
     bool certificate_refused = false; // likewise
+    std::shared_ptr<const void> room; // likewise
     bool asks_for_account = false;    // of the application, and would each time
 
     bool is_changing() const {

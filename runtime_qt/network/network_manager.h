@@ -46,6 +46,8 @@ public:
     void add_connect_request(const Connect_message& message);
     // For a caller that runs its requests itself. Dies with the manager.
     Http_client& client();
+    // For such a caller, until the next call: he still reads an answer that takes this room.
+    void keep_room(std::shared_ptr<const void> room) { kept_room_ = std::move(room); }
 
     // Starts a download with the credentials' present token, from byte `offset` unless that is
     // negative. The manager must outlive it.
@@ -76,6 +78,7 @@ private:
     void start_(Connect_message_sm& machine);
 
     std::unique_ptr<Parts> initialized_;
+    std::shared_ptr<const void> kept_room_;
 };
 
 } // namespace VorlRuntimeQt

@@ -136,9 +136,11 @@ struct Service_steps {
         Connect_message_sm machine(manager_of(run).client(), message_of(request));
         if (request.on_upload_)
             QObject::connect(&machine, &Connect_message_sm::upload_status, request.on_upload_);
+        manager_of(run).keep_room({});
         co_await machine.run();
 
         const Connect_message& answer = machine.message();
+        manager_of(run).keep_room(answer.room);
         Service_reply reply;
         // A cancellation must not hide the answer to a change, and would at the next wait.
         if (answer.response.size() <= largest_reply_read_in_place || answer.is_changing())

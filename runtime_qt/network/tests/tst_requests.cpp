@@ -16,12 +16,22 @@
 #include <QTest>
 
 #include <functional>
+#include <zlib.h>
 
 using namespace VorlRuntimeQt;
 using namespace Testing;
 using namespace std::chrono_literals;
 
 Q_DECLARE_METATYPE(Testing::HttpReply)
+
+static QByteArray gzipped(const QByteArray& bytes) {
+    const QByteArray deflated = qCompress(bytes).mid(6).chopped(4);
+    const quint32 end[] = {
+        quint32(crc32(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size())),
+        quint32(bytes.size())};
+    return QByteArray::fromHex("1f8b0800000000000003") + deflated +
+           QByteArray(reinterpret_cast<const char*>(end), sizeof end);
+}
 
 // Answers the questions for an account, and counts them.
 class Questions {
@@ -1275,6 +1285,23 @@ private slots:
         QCOMPARE(fetch(client, request).body, QByteArray(1000, 'a'));
         request.max_reply_bytes = 999;
         QCOMPARE(fetch(client, request).error_text, "The reply is too large.");
+    }
+
+    void smallRepliesThatFillTheMemoryTakeTurns() {
+        const int size = 70 << 20;
+        ScriptedServer server;
+        server.answer("*", {200, {{"Content-Encoding", "gzip"}}, gzipped(QByteArray(size, ' '))});
+        Http_client client;
+        const Http_request request(server.url("/a"), nullptr);
+        std::vector<Http_result> results;
+        const auto keep = [&](Http_result result) { results.push_back(std::move(result)); };
+        const Http_transfer one(client, request, keep), other(client, request, keep);
+        QTRY_COMPARE(results.size(), 1u);
+        QTest::qWait(500);
+        QCOMPARE(results.size(), 1u);
+        results[0] = {}; // as it has been read
+        QTRY_COMPARE(results.size(), 2u);
+        QCOMPARE(results[1].body.size(), size);
     }
 
     // Many servers could send as much at once as one may.

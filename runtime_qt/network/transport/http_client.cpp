@@ -22,8 +22,16 @@ constexpr int max_redirects = 10;
 constexpr int repeats_of_cheap_request = 4; // until its time is over
 constexpr char too_large_property[] = "tooLarge";
 
+using Vorl_runtimecore::Common::Shared_room;
+
 // In MB, for all replies that are being gathered: a web map can ask hundreds of servers at once.
-constinit Vorl_runtimecore::Common::Shared_room room_for_replies(256);
+constinit Shared_room room_for_replies(256);
+// The same for what small replies have unpacked to, until their readers are done with it. They wait
+// for each other, and then need not fail.
+constinit Shared_room room_for_unpacked(NetworkUtility::largestAnswerInMemory >> 20);
+constexpr qint64 longest_wait_for_room_ms = 60'000;
+
+constexpr char too_large_text[] = "The reply is too large.";
 
 bool is_redirect_status(int status) {
     return status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
@@ -60,14 +68,62 @@ void note_cut(Http_result& result) {
     result.error_text = NetworkUtility::cutShortText;
 }
 
-void unpack_body(Http_result& result, qint64 most) {
-    const GzipReader::Outcome outcome = GzipReader::unpack(result.body, most);
-    if (outcome == GzipReader::Outcome::Whole)
-        return;
+void refuse(Http_result& result, const char* reason) {
+    result.body.clear();
     result.complete = false;
-    result.is_too_large = outcome == GzipReader::Outcome::TooLarge;
     result.error = QNetworkReply::UnknownContentError;
-    result.error_text = result.is_too_large ? "The reply is too large." : "The reply is damaged.";
+    result.error_text = reason;
+}
+
+// The steps that take long for a large body.
+struct Body_reading {
+    Http_result result;
+    qint64 most = 0;
+    bool is_packed = false;
+    bool looks_for_end = false;
+    bool is_picture_whole = false; // as its server says
+};
+
+Http_result read_body(Body_reading reading) {
+    Http_result result = std::move(reading.result);
+    if (reading.is_packed) {
+        const GzipReader::Outcome outcome = GzipReader::unpack(result.body, reading.most);
+        result.is_too_large = outcome == GzipReader::Outcome::TooLarge;
+        if (outcome != GzipReader::Outcome::Whole)
+            refuse(result, result.is_too_large ? too_large_text : "The reply is damaged.");
+    }
+    const bool is_as_announced =
+        reading.is_picture_whole && PictureUtility::isCutShort(result.body);
+    if (result.complete && reading.looks_for_end && !is_as_announced &&
+        NetworkUtility::lacksEnd(result.body))
+        note_cut(result);
+    return result;
+}
+
+bool is_soon_read(const Body_reading& reading) {
+    constexpr qint64 most = 1 << 20;
+    const QByteArray& body = reading.result.body;
+    return (reading.is_packed ? GzipReader::unpackedSize(body, most) : body.size()) <= most;
+}
+
+Job<Http_result> read_large_body(Body_reading reading) {
+    if (reading.is_packed) {
+        const qint64 size =
+            co_await on_pool(GzipReader::unpackedSize, reading.result.body, reading.most);
+        Shared_room::Part room;
+        QElapsedTimer waiting;
+        waiting.start();
+        while (size <= reading.most && !waiting.hasExpired(longest_wait_for_room_ms)) {
+            room = room_for_unpacked.take(size >> 20);
+            if (room)
+                break;
+            co_await pause_for(std::chrono::milliseconds(50));
+        }
+        if (!room)
+            reading.most = 0;
+        reading.result.room = std::make_shared<Shared_room::Part>(std::move(room));
+    }
+    co_return co_await on_pool(read_body, reading);
 }
 
 // `body` is what has been read of it so far.
@@ -92,7 +148,7 @@ Http_result result_of_reply(QNetworkReply& reply, QByteArray body) {
         result.error = QNetworkReply::UnknownContentError;
         result.error_text = NetworkUtility::isBodyUnreadable(reply)
                                 ? NetworkUtility::bodyUnreadableText
-                                : "The reply is too large.";
+                                : too_large_text;
     } else if (NetworkUtility::isCutShort(reply)) {
         note_cut(result);
     } else if (result.error == QNetworkReply::OperationCanceledError) { // only the time-out aborts
@@ -435,6 +491,7 @@ void Http_transfer::drop_reply_() {
 }
 
 void Http_transfer::leave_() {
+    reading_.drop_all();
     besides_.clear();
     const bool was_running = reply_;
     if (was_running)
@@ -446,18 +503,27 @@ void Http_transfer::leave_() {
 void Http_transfer::finished_() {
     ServerPause::learnFrom(*reply_);
     gathered_.squeeze(); // Qt reads the shortest into 32 KB, and thousands of tiles may wait
-    Http_result result = result_of_reply(*reply_, std::exchange(gathered_, {}));
+    Body_reading reading;
+    reading.result = result_of_reply(*reply_, std::exchange(gathered_, {}));
     memory_.clear();
-    if (result.complete && !result.body.isEmpty() &&
-        reply_->rawHeader("Content-Encoding").toLower() == "gzip")
-        unpack_body(result, request_.max_reply_bytes);
+    reading.most = request_.max_reply_bytes;
+    reading.is_packed = reading.result.complete && !reading.result.body.isEmpty() &&
+                        reply_->rawHeader("Content-Encoding").toLower() == "gzip";
     // The reader of an answer to a change sees for himself whether it is whole.
-    const bool is_as_announced = !request_.is_to_be_drawn &&
-                                 reply_->hasRawHeader("Content-Length") &&
-                                 PictureUtility::isCutShort(result.body);
-    if (result.complete && !on_bytes_ && !request_.is_changing() && !is_as_announced &&
-        NetworkUtility::isCutShort(*reply_, result.body))
-        note_cut(result);
+    reading.looks_for_end =
+        reply_->error() == QNetworkReply::NoError && !on_bytes_ && !request_.is_changing();
+    reading.is_picture_whole = !request_.is_to_be_drawn && reply_->hasRawHeader("Content-Length");
+    if (is_soon_read(reading))
+        return conclude_(read_body(std::move(reading)));
+    stalled_.stop();
+    Http_result unread = reading.result;
+    refuse(unread, too_large_text);
+    reading_.start(
+        read_large_body(std::move(reading)), [this](const Http_result& read) { conclude_(read); },
+        [this, unread](const ServiceError&) { conclude_(unread); }); // there is no memory
+}
+
+void Http_transfer::conclude_(Http_result result) {
     if (!result.complete && is_repeat_answered_()) { // that one may have the whole answer
         failure_ = std::move(result);
         return disconnect_reply_();

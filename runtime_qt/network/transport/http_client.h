@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/common/shared_room.h"
+#include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/core/service_error.h"
 #include "runtime_qt/network/transport/access_managers.h"
 #include "runtime_qt/network/transport/http_request.h"
@@ -65,6 +66,8 @@ struct Http_result {
     int status = 0; // 0 when no HTTP answer came
     bool redirected = false;
     QByteArray body;
+    // The room that a large body takes of what all have together. Keep it as long as the body.
+    std::shared_ptr<const void> room;
     QByteArray etag;
     // How far this machine's clock is ahead of the server's; 0 if that told no time. Add it to the
     // times that the server names.
@@ -123,6 +126,7 @@ private:
     void on_progress_(qint64 received);
     void on_connection_lost_();
     void finished_();
+    void conclude_(Http_result result);
     void disconnect_reply_();
     void ignore_reply_();
     void drop_reply_();
@@ -149,6 +153,7 @@ private:
     QElapsedTimer since_begun_; // to be answered
     bool has_begun_ = false;    // the reply
     bool has_bytes_ = false;    // of its body
+    Job_runner reading_{&stalled_};
 };
 
 } // namespace VorlRuntimeQt
