@@ -55,7 +55,8 @@ MapSourceEntry MapSourceEntry::fromMap(const QVariantMap& entry) {
 bool MapSource::mayKeepTiles() const {
     static const QRegularExpression token(R"(\$\{token\}|[?&]token=)",
                                           QRegularExpression::CaseInsensitiveOption);
-    return !isLocal() && !token.match(m_entry.url).hasMatch();
+    return !isLocal() && QUrl(m_entry.url).userInfo().isEmpty() &&
+           !token.match(m_entry.url).hasMatch();
 }
 
 QImage MapSource::copyrightImage() {

@@ -33,7 +33,8 @@ public:
     void setMapId(int id) { m_entry.mapId = id; }
     bool isLocal() const { return isLocalSource(QUrl(m_entry.url)); }
     // Whether its tiles may stay on the disk. Those of a package are there already, and it may be
-    // replaced. Those that a token has opened aren't for the next user, who may have none.
+    // replaced. Those that a token or an account has opened aren't for the next user, who may have
+    // none.
     bool mayKeepTiles() const;
 
     // The minimum lies above the maximum when there are no levels.

@@ -175,6 +175,13 @@ private slots:
             QTRY_COMPARE(window.colourAt(384, 128), colour);
         }
 
+        const QString account = QString(address).replace("//", "//ann:secret@");
+        for (const QColor colour : {Qt::green, Qt::blue}) {
+            server.answer("/a,b/1/1/0.png?key=ann", {.body = plainTile(colour)});
+            MapWindow window(showing(account + "ann"));
+            QTRY_COMPARE(window.colourAt(384, 128), colour);
+        }
+
         m_folder->write("cache/cacheinfo.json", R"({"mapIds": {)");
         MapWindow window(showing(server.url("/other").toString()));
         QTRY_COMPARE(window.colourAt(384, 128), QColor(Qt::yellow));
