@@ -98,8 +98,20 @@ QString File::readLine() {
     }
     const QString line = m_textEncoding == StringUtility::Utf16
                              ? readUtf16Line()
-                             : StringUtility::toString(m_file.readLine(), m_textEncoding);
+                             : StringUtility::toString(readLineBytes(), m_textEncoding);
     announceRead();
+    return line;
+}
+
+QByteArray File::readLineBytes() {
+    constexpr qint64 most = 1 << 16; // as QFile takes memory for all that it may read
+    QByteArray line, piece;
+    do
+        line += piece = m_file.readLine(most);
+    while (!piece.isEmpty() && !line.endsWith('\n') &&
+           line.size() < FileUtility::largestFileInMemory);
+    if (textMode() && line.endsWith("\r\n")) // between two pieces
+        line.remove(line.size() - 2, 1);
     return line;
 }
 
@@ -109,7 +121,8 @@ QString File::readUtf16Line() {
     m_file.setTextModeEnabled(false);
     QString line;
     quint16 unit = 0;
-    while (unit != '\n' && m_file.read(reinterpret_cast<char*>(&unit), 2) == 2) {
+    while (unit != '\n' && 2 * line.size() < FileUtility::largestFileInMemory &&
+           m_file.read(reinterpret_cast<char*>(&unit), 2) == 2) {
         if (m_file.pos() == 2 &&
             (unit == QChar::ByteOrderMark || unit == QChar::ByteOrderSwapped)) {
             m_swapsUtf16 = unit == QChar::ByteOrderSwapped;

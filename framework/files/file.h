@@ -105,7 +105,7 @@ public:
     Q_INVOKABLE bool flush();
     // Goes back to the start of the file.
     Q_INVOKABLE bool reset();
-    // With its line feed; empty at the end of the file.
+    // With its line feed; empty at the end of the file. One of more than 128 MB comes in parts.
     Q_INVOKABLE QString readLine();
     // Adds a line feed to the text. An object writes nothing, and is an `error`.
     Q_INVOKABLE void writeLine(const QJSValue& text);
@@ -131,6 +131,7 @@ private:
         QString text;
     };
 
+    QByteArray readLineBytes();
     QString readUtf16Line();
     void writeBytes(const QByteArray& bytes);
     void refuse(const Failure& refusal);

@@ -76,7 +76,7 @@ QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
 bool QmlGeodatabaseAttachment::loadFromFile(const QUrl& url, const QString& contentType) {
     QFile file(FileUtility::resolvedPath(url, true));
     std::shared_ptr<Attachment> loaded;
-    if (FileUtility::openToRead(file))
+    if (FileUtility::openToReadWhole(file))
         loaded = std::make_shared<Attachment>(file, QFileInfo(file).fileName(), contentType);
     if (!loaded || loaded->name().isEmpty()) {
         raiseError(QmlEnums::CategoryParameter, "Cannot read " + file.fileName());

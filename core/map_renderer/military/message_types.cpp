@@ -35,10 +35,11 @@ Message_type_info read_message_info_file(const std::filesystem::path& path) {
 
 Message_types load_message_type_info_files(const std::string& folder) {
     namespace fs = std::filesystem;
+    constexpr std::uintmax_t largest_file = 64 << 20;
     std::error_code missing;
     std::set<fs::path> files;
     for (const auto& entry : fs::directory_iterator(fs::path(folder) / "messagetypes", missing))
-        if (entry.is_regular_file(missing) &&
+        if (entry.is_regular_file(missing) && entry.file_size(missing) <= largest_file &&
             Common::Ascii::equals_ignoring_case(entry.path().extension().native(), ".json"))
             files.insert(entry.path());
 

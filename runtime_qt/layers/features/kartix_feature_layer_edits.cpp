@@ -226,7 +226,7 @@ void KartixFeatureLayer::addAttachment(int objectId, QFile& file, const QString&
         return;
     QFile source(file.fileName());
     Attachment_file upload{{}, QFileInfo(file).fileName(), contentType};
-    if (FileUtility::openToRead(source))
+    if (FileUtility::openToReadWhole(source))
         upload.data = source.readAll();
     if (!source.isOpen() || source.error() != QFile::NoError)
         return fail({-1, "Could not open file.", {}}, failed);
