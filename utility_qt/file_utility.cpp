@@ -279,6 +279,14 @@ bool FileUtility::leadsAstray(const QString& path, PathUse use) {
     return false;
 }
 
+bool FileUtility::isRefusedToRead(const QString& path) {
+    if (!leadsAstray(path, Reading))
+        return false;
+    qWarning("%s is not opened: a link of another account, or out of its drive, leads there.",
+             qUtf8Printable(path));
+    return true;
+}
+
 bool FileUtility::mkpath(const QDir& folder) {
     return !leadsAstray(folder.path(), Reading) &&
            (folder.exists() || QDir().mkpath(folder.path()));

@@ -83,6 +83,9 @@ public:
     // a link, so that nothing may be read, listed, written, moved or removed there. Whoever opens,
     // lists or changes files that people choose asks this first, if no function below does it.
     static bool leadsAstray(const QString& path, PathUse use);
+    // The same of a path to read, and the log tells of it. For whoever hands on a path that people
+    // choose to a library that opens it.
+    static bool isRefusedToRead(const QString& path);
 
     // Whether the folder exists afterwards, and does not lead astray.
     static bool mkpath(const QDir& folder);

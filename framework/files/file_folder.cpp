@@ -401,9 +401,10 @@ Settings* FileFolder::settingsFile(const QString& fileName) const {
     QString path = filePath(fileName.isEmpty() ? "settings.ini" : fileName);
     const QFileInfo entry(path);
     const bool isDevice = entry.exists() && !entry.isFile() && !entry.isDir();
-    if (isDevice || (entry.isFile() && entry.size() > FileUtility::largestFileInMemory)) {
+    if (isDevice || FileUtility::isRefusedToRead(path) ||
+        (entry.isFile() && entry.size() > FileUtility::largestFileInMemory)) {
         qWarning("%s is no file of settings, and keeps none.", qUtf8Printable(path));
-        path += "/settings.ini"; // where nothing can be, as reading a pipe would stop the app
+        path = "/dev/null/" + path; // where nothing can be, as reading a pipe would stop the app
     }
     return setJavaScriptOwnership(new Settings(path, CheckedIni::formatFor(path)));
 }

@@ -2,6 +2,7 @@
 
 #include "core/tile_storage/cache_description.h"
 #include "geoservices/utility.h"
+#include "utility_qt/file_utility.h"
 
 #include <QDebug>
 #include <QDir>
@@ -53,6 +54,8 @@ bool TilePackage::open(const QString& path) {
     if (m_files && path == m_path)
         return true;
     close();
+    if (FileUtility::isRefusedToRead(path))
+        return false;
 
     QString cacheFolder = "v101/Layers/";
     if (const QFileInfo file(path); file.isDir()) {

@@ -7,6 +7,7 @@
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/geometry/wrap_around_util.h"
+#include "utility_qt/file_utility.h"
 #include "utility_qt/string_utility.h"
 
 #include <QDebug>
@@ -260,7 +261,7 @@ LocalLocator::LocalLocator(const QString& path, const LocatorSettings& settings,
     if (path.isEmpty())
         return;
     KartixRuntime::initialize();
-    if (!QFile::exists(path))
+    if (!QFile::exists(path) || FileUtility::isRefusedToRead(path))
         return;
     path_ = path;
     settings_ = settings;

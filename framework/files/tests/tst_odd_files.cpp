@@ -83,6 +83,11 @@ private slots:
         QCOMPARE(file.error(), int(File::ErrorRead));
         QCOMPARE(file.read(4).toByteArray(), QByteArray("\x89PNG"));
         QCOMPARE(file.readAll().toByteArray().size(), FileUtility::largestFileInMemory - 3);
+
+        QVERIFY(QFile::resize(home.filePath("huge"), 2 * FileUtility::largestFileInMemory));
+        file.setPosition(4096); // behind the picture, where it has no line ends
+        file.readLine();
+        QVERIFY(!file.atEnd());
     }
 
     void nothingIsWrittenThroughAnothersLink() {
@@ -176,6 +181,7 @@ private slots:
             QSKIP("Only root can put something where drives appear");
         FileFolder folder(stick.path()), own(home.path());
         QVERIFY(own.writeTextFile("secret", "private") && own.makePath("empty/inner"));
+        QVERIFY(own.writeTextFile("settings", "pin=4711"));
         QVERIFY(folder.writeTextFile("own", "public") && folder.makePath("photos"));
         ZipWriter packed;
         packed.setPath(home.filePath("packed.zip"));
@@ -206,6 +212,13 @@ private slots:
             {"read beside",
              [&] { return !folder.readTextFile("photos/beside/../secret").isEmpty(); }},
             {"read from an archive", [&] { return !planted.fileNames().isEmpty(); }},
+            {"read as settings",
+             [&] {
+                 const std::unique_ptr<Settings> known(folder.settingsFile("photos/all/settings"));
+                 const std::unique_ptr<Settings> made(folder.settingsFile("photos/all/a/settings"));
+                 made->setValue("tree", "oak");
+                 return known->contains("pin");
+             }},
             {"written", [&] { return folder.writeTextFile("letter", "exported"); }},
             {"written anew", [&] { return folder.writeTextFile("new", "exported"); }},
             {"written below", [&] { return folder.writeTextFile("photos/all/new", "exported"); }},

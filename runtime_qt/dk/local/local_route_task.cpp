@@ -5,9 +5,11 @@
 #include "core/geodatabase/database/database_cache.h"
 #include "core/geodatabase/network/transportation_network.h"
 #include "runtime_qt/core/core_texts.h"
+#include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/dk/local/local_solve.h"
+#include "utility_qt/file_utility.h"
 
 namespace VorlRuntimeQt {
 
@@ -82,6 +84,8 @@ LocalRouteTask::LocalRouteTask(const QString& database, const QString& network,
     file_ = Database_cache::identity_of(database.toStdString());
     KartixRuntime::initialize();
     try {
+        if (FileUtility::isRefusedToRead(database))
+            throw Exception(database + " leads through a link out of its drive.");
         solver_ = std::make_shared<Solver>(
             Details::Transportation_network_schema::open(
                 Database::open_database(database.toStdString()), network.toStdString()),

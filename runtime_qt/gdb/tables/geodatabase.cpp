@@ -76,10 +76,8 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
             qWarning("There is no geodatabase at %s", qUtf8Printable(path));
         return;
     }
-    if (FileUtility::leadsAstray(path, FileUtility::Reading)) {
-        qWarning("%s is not opened: a link of another account leads there.", qUtf8Printable(path));
+    if (FileUtility::isRefusedToRead(path))
         return;
-    }
     if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()) &&
         QThread::currentThread() == QCoreApplication::instance()->thread())
         Vorl_runtimecore::Sqlite_rs::Schema_limits::let_no_window_hang_on_this_thread();

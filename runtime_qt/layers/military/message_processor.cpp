@@ -5,6 +5,7 @@
 #include "runtime_qt/layers/graphics/graphics_layer_impl.h"
 #include "runtime_qt/layers/military/message_group_layer_impl.h"
 #include "runtime_qt/symbols/graphics/attribute_values.h"
+#include "utility_qt/file_utility.h"
 
 namespace VorlRuntimeQt {
 
@@ -43,7 +44,7 @@ Vorl_runtimecore::Values::Property_set core_message_of(const Message& message) {
 MessageProcessor::MessageProcessor(const SymbolDictionaryType& type, MessageGroupLayer* groupLayer,
                                    const QString& path, const double& scaleFactor, QObject* parent)
     : Object(parent), type_(type), groupLayer_(groupLayer) {
-    if (!groupLayer)
+    if (!groupLayer || FileUtility::isRefusedToRead(path))
         return;
     prepare_symbol_dictionaries();
     auto& group = static_cast<Message_group_layer_impl&>(*groupLayer->getImpl());

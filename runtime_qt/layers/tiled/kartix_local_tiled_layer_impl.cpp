@@ -4,6 +4,7 @@
 #include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/tiles/cache_tile_layer.h"
 #include "runtime_qt/map/core_callbacks.h"
+#include "utility_qt/file_utility.h"
 
 #include <QFileInfo>
 
@@ -47,6 +48,8 @@ void Kartix_local_tiled_layer_impl::internal_init() {
             qWarning("%s", qUtf8Printable(error));
         return fail_initialization(error);
     }
+    if (FileUtility::isRefusedToRead(path_))
+        return fail_initialization(path_ + " leads through a link out of its drive.");
     complete_initialization();
 }
 

@@ -6,6 +6,7 @@
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/kartix_runtime.h"
 #include "runtime_qt/symbols/core_values.h"
+#include "utility_qt/file_utility.h"
 
 #include <QFileInfo>
 
@@ -35,7 +36,7 @@ QString default_dictionary_folder(SymbolDictionaryType type) {
 
 SymbolProperties::Dictionary open_dictionary(SymbolDictionaryType type, const QString& path) {
     prepare_symbol_dictionaries();
-    const bool is_folder = !path.isEmpty() && QFileInfo(path).isDir();
+    const bool is_folder = QFileInfo(path).isDir() && !FileUtility::isRefusedToRead(path);
     return Dictionary_adapter::create(type_string(type), is_folder ? path.toStdString() : "");
 }
 
