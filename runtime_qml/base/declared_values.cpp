@@ -1,6 +1,9 @@
 #include "runtime_qml/base/declared_values.h"
 
+#include "runtime_qml/base/live_part.h"
 #include "runtime_qml/base/qml_object.h"
+#include "runtime_qml/base/script_engine.h"
+#include "runtime_qml/base/script_objects.h"
 
 #include <QMetaMethod>
 #include <QMetaProperty>
@@ -20,11 +23,9 @@ bool isPartOfDocument(const QObject& value) {
     return context && context->contextObject() != &value;
 }
 
-// A copy that no script has seen, or has changed.
+// A copy that no script has seen.
 bool isGivenBack(const QmlObject& copy) {
-    const QVariant asRead = copy.property(ValueFollower::asRead);
-    return asRead.isValid() ? copy.toJsonString() == asRead.toString()
-                            : !qmlContext(&copy) && !qjsEngine(&copy);
+    return !qmlContext(&copy) && !qjsEngine(&copy);
 }
 
 // Only Qt's private part tells a binding from a script.
@@ -34,6 +35,11 @@ QQmlAbstractBinding* findBinding(QObject* owner, std::string_view property) {
 }
 
 } // namespace
+
+bool ValueFollower::isInitialValue(const QObject* owner) {
+    return QmlUtility::isSettingProperties ||
+           ScriptEngine::isSettingInitialValues(qjsEngine(owner));
+}
 
 const void* ValueFollower::bindingOf(QObject* owner, std::string_view property) {
     return findBinding(owner, property);
@@ -45,12 +51,11 @@ void ValueFollower::evaluateAgain(QObject* owner, std::string_view property) {
         static_cast<QQmlBinding*>(binding)->update();
 }
 
-// What a script has given to a new object is assigned on completion, and then left alone.
 bool ValueFollower::isFollowed(const Turn& turn) {
     return turn.source && (turn.binding || isPartOfDocument(*turn.source));
 }
 
-void ValueFollower::Entry::begin(Turn turn) {
+bool ValueFollower::Entry::begin(Turn turn) {
     turn.began = turn.changed = nextMoment();
     const bool goesOn = !turns.empty() && turns.back().binding == turn.binding &&
                         (turn.binding || (!turn.source && !turns.back().source));
@@ -59,9 +64,10 @@ void ValueFollower::Entry::begin(Turn turn) {
         turns.pop_back();
     }
     turns.push_back(std::move(turn));
+    const bool isSame = goesOn && turns.back().binding;
     constexpr std::size_t mostTurns = 16;
     if (turns.size() <= mostTurns)
-        return;
+        return isSame;
     // What a binding gave is given back only within a moment, by a Transition.
     const auto last = turns.end() - 1;
     const auto oldest =
@@ -70,12 +76,14 @@ void ValueFollower::Entry::begin(Turn turn) {
     if (next != turns.begin() && next != turns.end() && !next->binding && !(next - 1)->binding &&
         next->source == (next - 1)->source)
         turns.erase(next);
+    return isSame;
 }
 
 QObject* ValueFollower::note(const Place& place, QObject* owner, QObject* value, bool isDeclared,
-                             Pace pace, Assign assign) {
+                             Pace pace, Assign assign, bool& goesOn) {
     Entry& entry = m_entries[place];
-    if (value && entry.source() == value)
+    goesOn = value && entry.source() == value;
+    if (goesOn)
         return value;
     Turn turn;
     turn.binding = place.second < 0 ? bindingOf(owner, place.first) : nullptr;
@@ -95,8 +103,15 @@ QObject* ValueFollower::note(const Place& place, QObject* owner, QObject* value,
                 value = then->source;
         }
     }
-    entry.begin(std::move(turn));
-    entry.assign = std::move(assign);
+    goesOn = entry.begin(std::move(turn));
+    if (const auto* const values = dynamic_cast<const DeclaredOwner*>(owner);
+        values && place.second < 0) {
+        entry.assign = [=](QObject* object) {
+            LivePart::assign(*values, place.first.data(), object, assign);
+        };
+    } else {
+        entry.assign = std::move(assign);
+    }
     entry.pace = pace;
     if (std::ranges::none_of(entry.turns, [](const Turn& past) { return !past.source.isNull(); }))
         m_entries.erase(place);
@@ -117,12 +132,12 @@ std::set<int> ValueFollower::changeSignalsOf(const QObject& value) {
     return notifiers;
 }
 
-QObject* ValueFollower::declaredInPlace(std::string_view property) const {
+ValueSource ValueFollower::source(std::string_view property) const {
     const auto entry = m_entries.find({property, -1});
     if (entry == m_entries.end() || entry->second.turns.empty())
-        return nullptr;
+        return {};
     const Turn& present = entry->second.turns.back();
-    return !present.binding && isFollowed(present) ? present.source.data() : nullptr;
+    return {isFollowed(present) ? present.source.data() : nullptr, present.binding != nullptr};
 }
 
 ValueFollower::Moment ValueFollower::beganAt(std::string_view property) const {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "runtime_qml/base/part_writer.h"
+#include "runtime_qml/base/live_parts.h"
 
 #include <QPointer>
 
@@ -12,6 +12,12 @@
 #include <utility>
 #include <vector>
 
+// What a property follows.
+struct ValueSource {
+    const QObject* value = nullptr; // null if that is not known, or if it follows nothing
+    bool isBound = false;           // whether a binding gives the value as a whole
+};
+
 // The work of `DeclaredValues` for one owner.
 class ValueFollower : public QObject {
     Q_OBJECT
@@ -20,9 +26,6 @@ public:
     using Assign = std::function<void(QObject* value)>;
     using Place = std::pair<std::string_view, int>; // a property, and the position in its list
     using Moment = quint64;                         // only tells what came first
-
-    // The property of a copy that tells how it was when it was handed out.
-    static constexpr char asRead[] = "_asRead";
 
     static Moment nextMoment() { return ++s_latest; }
 
@@ -37,11 +40,14 @@ public:
     // Has that expression, if there is one, give the property its value anew.
     static void evaluateAgain(QObject* owner, std::string_view property);
 
-    // Returns what to take for the value.
+    // Whether a value for `owner` is one of the initial properties that a script gives it.
+    static bool isInitialValue(const QObject* owner);
+
+    // Returns what to take for the value. `goesOn` tells whether it comes from where the present
+    // one does.
     QObject* note(const Place& place, QObject* owner, QObject* value, bool isDeclared, Pace pace,
-                  Assign assign);
-    // The object that the property follows, if it stands in the declaration itself.
-    QObject* declaredInPlace(std::string_view property) const;
+                  Assign assign, bool& goesOn);
+    ValueSource source(std::string_view property) const;
     // Since when the property has its values from where it has them now, or 0.
     Moment beganAt(std::string_view property) const;
     void forget(std::string_view property);
@@ -69,7 +75,7 @@ private:
         Pace pace = Pace::AtOnce;
 
         QObject* source() const { return turns.empty() ? nullptr : turns.back().source.data(); }
-        void begin(Turn turn);
+        bool begin(Turn turn); // whether the same one goes on
     };
 
     static bool isFollowed(const Turn& turn);
@@ -87,7 +93,7 @@ private:
 // So the owner notes what it is given while it is being declared, assigns it once more on
 // completion, and again whenever the envelope changes, until the property gets another value. It
 // does the same for each value that a binding gives to the property, whoever has made that. What a
-// script assigns is copied once: it may change that for the next owner.
+// script assigns, or gives to a new object, is copied once: it may change that for the next owner.
 //
 // A State, a Transition or a Binding reads a property before it writes there, and later writes what
 // it has read. Such a copy stands for the value that the property had when the copy was made.
@@ -104,18 +110,23 @@ public:
     // has changed since, `value` becomes the other.
     template <class Owner, class Value>
     void note(const char* property, Owner* owner, void (Owner::*setter)(Value*), Value*& value) {
-        if (PartWriter::isWriting(value))
+        if (LiveParts::isWriting(value))
             return;
         value = static_cast<Value*>(
-            PartWriter::asRead(value, owner, m_follower ? m_follower->beganAt(property) : 0));
-        const bool isPart = !m_declaring && isInDeclaration(value);
+            m_parts.asRead(value, property, m_follower ? m_follower->beganAt(property) : 0));
+        const bool isPart = isInDeclaration(value);
         if (!m_declaring && !isPart && !m_follower && !ValueFollower::bindingOf(owner, property))
             return;
+        const bool isDeclared = isPart || (m_declaring && !ValueFollower::isInitialValue(owner));
+        bool goesOn = false;
         value = static_cast<Value*>(follower().note(
-            {property, -1}, owner, value, m_declaring || isPart, m_pace,
-            [owner, setter](QObject* object) { (owner->*setter)(static_cast<Value*>(object)); }));
-        if (isPart)
+            {property, -1}, owner, value, isDeclared, m_pace,
+            [owner, setter](QObject* object) { (owner->*setter)(static_cast<Value*>(object)); },
+            goesOn));
+        if (isPart && !m_declaring)
             m_follower->follow({property, -1});
+        if (goesOn)
+            value = static_cast<Value*>(m_parts.merged(value, property));
     }
 
     // The same for an element of a list property, which `replace` puts in the place of the one at
@@ -125,15 +136,17 @@ public:
                      void (Owner::*replace)(int, Value*), Value* value, Pace pace = Pace::AtOnce) {
         if (!m_declaring)
             return;
-        follower().note({property, position}, owner, value, true, pace,
-                        [owner, replace, position](QObject* object) {
-                            (owner->*replace)(position, static_cast<Value*>(object));
-                        });
+        bool goesOn = false;
+        follower().note(
+            {property, position}, owner, value, true, pace,
+            [owner, replace, position](QObject* object) {
+                (owner->*replace)(position, static_cast<Value*>(object));
+            },
+            goesOn);
     }
 
-    // The object in the place of the property's value, as long as that follows it, or null.
-    QObject* declaredInPlace(const char* property) const {
-        return m_follower ? m_follower->declaredInPlace(property) : nullptr;
+    ValueSource source(const char* property) const {
+        return m_follower ? m_follower->source(property) : ValueSource();
     }
 
     // Follows a value before the declaration is complete: whoever names the owner may be complete,
@@ -169,6 +182,9 @@ public:
     bool isDeclaring() const { return m_declaring; }
 
 private:
+    friend class LivePart;
+    friend class LiveParts;
+
     // A grouped object, such as `positionDisplay` in a map, gets values of the map's declaration,
     // but QML doesn't tell it when that is complete. So it follows them from the beginning.
     template <class Value>
@@ -188,6 +204,7 @@ private:
     const Pace m_pace;
     bool m_declaring = false;
     std::unique_ptr<ValueFollower> m_follower;
+    LiveParts m_parts;
 };
 
 // An object for whose properties QML declares values.
@@ -198,9 +215,12 @@ protected:
     ~DeclaredOwner() = default;
     Q_DISABLE_COPY_MOVE(DeclaredOwner)
 
+    // A script has read a copy of a value.
+    virtual void onCopyRead(QmlObject*) {}
+
     DeclaredValues m_declared;
 
 private:
-    friend class PartWriter;
-    QVector<PartWriter*> m_writers; // of its values' parts, the latest for each reader
+    friend class LivePart;
+    friend class LiveParts;
 };

@@ -13,12 +13,3 @@ Part* keptPart(const QObject* owner, Part* part) {
             .keepLatest({QVariant::fromValue<QObject*>(part)}, qjsEngine(owner));
     return part;
 }
-
-// The same for a part that QML may write back, as a State does when it ends. `ValueFollower` sees
-// by this text whether a script has changed it meanwhile.
-template <class Part>
-Part* keptPartAsRead(const QObject* owner, Part* part) {
-    if (part)
-        part->setProperty(ValueFollower::asRead, part->toJsonString());
-    return keptPart(owner, part);
-}

@@ -1,6 +1,8 @@
 #include "runtime_qml/base/qml_object.h"
 
+#include "runtime_qml/base/live_part.h"
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/script_engine.h"
 #include "runtime_qml/base/script_objects.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qt/core/failure_texts.h"
@@ -24,14 +26,6 @@ bool isSetting(const QMetaProperty& property) {
            property.isStored();
 }
 
-// Without the properties that a declaration in QML has added.
-const QMetaObject& builtInType(const QObject& object) {
-    const QMetaObject* type = object.metaObject();
-    while (QByteArray(type->className()).contains("_QML"))
-        type = type->superClass();
-    return *type;
-}
-
 // Whether it holds a text, a number or the like, but no object.
 bool isPlain(const QMetaProperty& property) {
     const int type = property.userType();
@@ -43,6 +37,18 @@ bool isPlain(const QMetaProperty& property) {
 
 QmlObject::~QmlObject() {
     releaseTag();
+}
+
+const QMetaObject& QmlObject::builtInType(const QObject& object) {
+    const QMetaObject* type = object.metaObject();
+    while (QByteArray(type->className()).contains("_QML"))
+        type = type->superClass();
+    return *type;
+}
+
+quint64 QmlObject::wrap(QV4::ExecutionEngine* engine) {
+    QmlObject* const shown = m_live ? m_live->shownBy(engine->jsEngine()) : this;
+    return ScriptEngine::wrapperOf(engine, this, shown);
 }
 
 void QmlObject::componentComplete() {
@@ -120,6 +126,19 @@ QVariantMap QmlObject::toJSON() const {
             map.insert(property.name(), property.read(this));
     }
     return map;
+}
+
+// Some have JSON only to write.
+bool QmlObject::isLike(const QmlObject& other) const {
+    const QString text = toJsonString();
+    if (!text.isEmpty())
+        return text == other.toJsonString();
+    for (int i = 0; i < metaObject()->propertyCount(); ++i) {
+        const QMetaProperty property = metaObject()->property(i);
+        if (isPlain(property) && property.read(this) != property.read(&other))
+            return false;
+    }
+    return true;
 }
 
 QVariantMap QmlObject::json() const {

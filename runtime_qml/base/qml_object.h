@@ -17,6 +17,10 @@
 #include <functional>
 #include <optional>
 
+namespace QV4 {
+struct ExecutionEngine;
+}
+
 inline constexpr char S_FROM_JSON_PROPERTY_REQUIRED[] =
     "The %1 property must be set before accessing the json WRITE property for this object.";
 
@@ -35,6 +39,8 @@ class QmlObject : public QObject, public QQmlParserStatus, public DeclaredOwner 
     Q_INTERFACES(QQmlParserStatus)
     // The type's name, such as "Point".
     Q_PROPERTY(QString objectType READ objectType CONSTANT)
+    // The engine asks so what scripts see in the place of the object.
+    Q_CLASSINFO("qt_QmlJSWrapperFactoryMethod", "wrap(QV4::ExecutionEngine*)")
 
 public:
     enum WrapperCaching : quint8 { WrapperCachingDisabled = 0, WrapperCachingEnabled = 1 };
@@ -103,7 +109,7 @@ public:
     template <class Part, class Owner>
     static Part* writablePart(const Owner* owner, const char* property, Part* copy) {
         auto* const writable = const_cast<Owner*>(owner);
-        return static_cast<Part*>(PartWriter::given(copy, writable, writable, property));
+        return static_cast<Part*>(LiveParts::given(copy, writable, writable, property));
     }
 
     // The wrapper that a caching class already has for the object, else `createNewWrapper`.
@@ -206,6 +212,9 @@ signals:
 protected slots:
     void deleteFromWrapperHash(QObject* rtObject);
 
+private slots:
+    quint64 wrap(QV4::ExecutionEngine* engine);
+
 protected:
     // For a setter to which QML assigned null.
     virtual void setPropertyNullWarning(const char* propertyName) const;
@@ -259,6 +268,9 @@ protected:
 
     // Takes over the value of another object of the same class. False for a type that has none.
     virtual bool takeValue(const QmlObject&) { return false; }
+
+    // Whether another object of the same class has the same value.
+    virtual bool isLike(const QmlObject& other) const;
 
     // The index of the signal that the type sends after each change, if it has one.
     virtual int anyChangeSignal() const { return -1; }
@@ -354,9 +366,11 @@ protected:
     }
 
 private:
-    friend class PartWriter;
+    friend class LivePart;
     friend class ValueFollower; // for `anyChangeSignal`
 
+    // Without the properties that a declaration in QML has added.
+    static const QMetaObject& builtInType(const QObject& object);
     // Whether anything is connected to its signals.
     bool isHeard() const;
     // Whether its JSON is that already.
@@ -366,7 +380,7 @@ private:
     void followRuntimeObject(QObject* rtObject);
     void releaseTag();
 
-    PartWriter* m_writer = nullptr; // if it was read as a part
+    LivePart* m_live = nullptr; // if it was read as a part
     mutable std::unique_ptr<ValueReaders> m_readers;
     QPointer<QObject> m_tagged;
     const ValueFollower::Moment m_madeAt = ValueFollower::nextMoment();

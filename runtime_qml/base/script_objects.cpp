@@ -10,6 +10,7 @@
 #include <QQmlContext>
 #include <QQmlProperty>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <memory>
 #include <optional>
@@ -34,6 +35,7 @@ QStringList inOrderOfDeclaration(const QVariantMap& properties) {
 // The name of the first property that could not be written, if any.
 std::optional<QString> writeProperties(QObject* object, const QVariantMap& properties,
                                        QQmlContext* context) {
+    const QScopedValueRollback setting(QmlUtility::isSettingProperties, true);
     for (const QString& name : inOrderOfDeclaration(properties)) {
         if (!QQmlProperty(object, name, context).write(properties[name]))
             return name;

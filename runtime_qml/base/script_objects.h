@@ -21,4 +21,6 @@ public:
     static QObject* createObject(QQmlEngine* engine, const QStringList& imports,
                                  const QString& typeName, const QVariant& parameters,
                                  QObject* parent);
+    // Whether it is setting them.
+    static inline bool isSettingProperties = false;
 };

@@ -171,6 +171,9 @@ protected:
 
     int anyChangeSignal() const override;
     bool takeValue(const QmlObject& other) override;
+    bool isLike(const QmlObject& other) const override {
+        return readsAlike(rtGeometry(), static_cast<const QmlGeometry&>(other).rtGeometry());
+    }
 
     // Whether an argument was given that QML could convert. If not, raises an error.
     bool isGiven(const QObject* argument);

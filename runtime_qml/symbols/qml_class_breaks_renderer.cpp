@@ -14,8 +14,11 @@ void QmlClassBreakInfo::setJson(const QVariantMap& json) {
 }
 
 QmlSymbol* QmlClassBreakInfo::symbol() const {
-    return writablePart(this, "symbol",
-                        keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol())));
+    return writablePart(this, "symbol", QmlSymbolFactory::create(m_value.symbol()));
+}
+
+void QmlClassBreakInfo::onCopyRead(QmlObject* copy) {
+    keptPart(this, copy);
 }
 
 void QmlClassBreakInfo::setSymbol(QmlSymbol* symbol) {

@@ -34,6 +34,9 @@ public:
 
 signals:
     void symbolChanged();
+
+private:
+    void onCopyRead(QmlObject* copy) override;
 };
 
 // The QML type ClassBreaksRenderer sorts features into ranges of one numeric attribute. It keeps

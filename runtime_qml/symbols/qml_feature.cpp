@@ -161,14 +161,16 @@ void QmlFeature::setJson(const QVariantMap& json) {
 }
 
 QmlGeometry* QmlFeature::geometry() const {
-    QmlGeometry* const copy =
-        m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr;
-    if (!isCaching()) { // a graphic may move for days
-        keptPart(this, copy);
-        if (QJSEngine* const engine = qjsEngine(this))
-            m_lastGeometry = engine->toScriptValue<QObject*>(copy);
-    }
-    return writablePart(this, "geometry", copy);
+    return writablePart(this, "geometry",
+                        m_feature ? QmlGeometryFactory::create(m_feature->geometry()) : nullptr);
+}
+
+void QmlFeature::onCopyRead(QmlObject* copy) {
+    if (isCaching()) // a graphic may move for days
+        return;
+    keptPart(this, copy);
+    if (QJSEngine* const engine = qjsEngine(this))
+        m_lastGeometry = engine->toScriptValue<QObject*>(copy);
 }
 
 void QmlFeature::setGeometry(QmlGeometry* geometry) {

@@ -116,9 +116,10 @@ protected:
 
 private:
     void tell(void (QmlFeature::*changed)());
+    void onCopyRead(QmlObject* copy) override;
 
     const QPointer<VorlRuntimeQt::Feature> m_feature;
-    mutable QJSValue m_lastGeometry;
+    QJSValue m_lastGeometry;
 };
 
 // This factory makes the wrapper that suits a runtime feature.

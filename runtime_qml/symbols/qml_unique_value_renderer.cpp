@@ -6,8 +6,11 @@
 using namespace VorlRuntimeQt;
 
 QmlSymbol* QmlUniqueValueInfo::symbol() const {
-    return writablePart(this, "symbol",
-                        keptPartAsRead(this, QmlSymbolFactory::create(m_value.symbol())));
+    return writablePart(this, "symbol", QmlSymbolFactory::create(m_value.symbol()));
+}
+
+void QmlUniqueValueInfo::onCopyRead(QmlObject* copy) {
+    keptPart(this, copy);
 }
 
 void QmlUniqueValueInfo::setSymbol(QmlSymbol* symbol) {

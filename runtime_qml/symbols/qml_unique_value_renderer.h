@@ -44,6 +44,8 @@ signals:
     void jsonDelimiterChanged();
 
 private:
+    void onCopyRead(QmlObject* copy) override;
+
     QString m_jsonDelimiter;
 };
 

@@ -285,9 +285,11 @@ TestCase {
         point.x = 5
         compare(graphic.geometry.x, 3)
 
-        const other = graphics.createObject(test, { geometry: point })
+        const other = graphics.createObject(test, { geometry: point, symbol: plain })
+        const third = KartixRuntime.createObject("Graphic", { symbol: plain })
         point.x = 6
-        compare(other.geometry.x, 5)
+        tint = "blue"
+        compare([other.geometry.x, String(other.symbol.color), String(third.symbol.color)], [5, "#ff0000", "#ff0000"])
 
         breaks.removeBreak(lower)
         at = 11

@@ -253,6 +253,126 @@ TestCase {
     }
 
     Component {
+        id: starts
+
+        Item {
+            property alias before: before
+            property alias after: after
+            readonly property alias row: rows.object
+
+            Binding { target: before; property: "geometry.y"; value: 20 }
+            Binding { target: before; property: "symbol.angle"; value: 45 }
+            Binding { target: before; property: "symbol.color"; value: "blue" }
+            Graphic { id: before; geometry: Point { x: thick; y: 2 } symbol: SimpleMarkerSymbol { size: thick } }
+            Graphic { id: after; geometry: Point { x: thick; y: 2 } symbol: SimpleMarkerSymbol { size: thick } }
+            Binding { target: after; property: "geometry.y"; value: 20 }
+            Binding { target: after; property: "symbol.angle"; value: 45 }
+            Binding { target: after; property: "symbol.color"; value: "blue" }
+            Instantiator {
+                id: rows
+                model: ListModel { ListElement { side: 2 } }
+
+                Graphic {
+                    id: marker
+                    geometry: Point { x: thick; y: model.side }
+                    symbol: SimpleMarkerSymbol { size: thick }
+                    property list<QtObject> bindings: [
+                        Binding { target: marker; property: "geometry.y"; value: 20 },
+                        Binding { target: marker; property: "symbol.angle"; value: 45 },
+                        Binding { target: marker.symbol; property: "color"; value: "blue" }
+                    ]
+                }
+            }
+        }
+    }
+
+    // Wherever they stand, they act before the value around the parts is complete.
+    function test_bindingsFromTheStart() {
+        const scene = createTemporaryObject(starts, test)
+        for (const side of [5, 6]) {
+            thick = side
+            for (const name of ["before", "after", "row"]) {
+                const { geometry: { x, y }, symbol: { size, angle, color } } = scene[name]
+                compare([x, y, size, angle, color].join(), `${side},20,${side},45,#0000ff`, name)
+            }
+        }
+    }
+
+    Component {
+        id: herds
+
+        Item {
+            id: herd
+            property alias white: white
+            property alias marked: marked
+            property alias plain: plain
+            property color tint: "red"
+
+            SimpleMarkerSymbol { id: shared; size: thick; color: herd.tint; outline: SimpleLineSymbol { width: thick } }
+            Graphic { id: white; symbol: shared }
+            Graphic { id: marked; symbol: shared }
+            Graphic { id: plain; symbol: shared }
+            states: State { when: chosen; PropertyChanges { target: white; symbol.color: "white"; symbol.outline.color: "white" } }
+            Binding { target: marked; property: "symbol.color"; value: "white"; when: chosen; restoreMode: Binding.RestoreBindingOrValue }
+        }
+    }
+
+    function test_aSharedValue() {
+        const scene = createTemporaryObject(herds, test)
+        const found = () => [scene.white, scene.marked, scene.plain].map(({ symbol }) => `${symbol.color} ${symbol.size} ${symbol.outline.width}`)
+        chosen = true
+        compare(found(), ["#ffffff 5 5", "#ffffff 5 5", "#ff0000 5 5"])
+        thick = 6
+        scene.tint = "lime"
+        compare(found(), ["#ffffff 6 6", "#ffffff 6 6", "#00ff00 6 6"])
+        compare(String(scene.white.symbol.outline.color), "#ffffff")
+        chosen = false
+        compare(found(), ["#00ff00 6 6", "#00ff00 6 6", "#00ff00 6 6"])
+        scene.tint = "red"
+        compare(found(), ["#ff0000 6 6", "#ff0000 6 6", "#ff0000 6 6"])
+    }
+
+    Component {
+        id: glides
+
+        Item {
+            property alias mark: mark
+            property alias box: box
+
+            Graphic { id: mark; symbol: SimpleMarkerSymbol { size: 10; angle: 0; color: "red" } }
+            Rectangle { id: box; border { width: 10; color: "red" } }
+            states: State {
+                name: "big"
+                PropertyChanges { target: mark; symbol.size: 110; symbol.angle: 90 }
+                PropertyChanges { target: mark.symbol; color: "blue" }
+                PropertyChanges { target: box; border { width: 110; color: "blue" } }
+            }
+            transitions: Transition {
+                id: glide
+                NumberAnimation { target: mark.symbol; property: "size"; duration: 200 }
+                ColorAnimation { targets: [mark.symbol, box.border]; property: "color"; duration: 200 }
+                NumberAnimation { target: box.border; property: "width"; duration: 200 }
+                SequentialAnimation {
+                    PauseAnimation { duration: 200 }
+                    PropertyAction { target: mark.symbol; property: "angle" }
+                }
+            }
+        }
+    }
+
+    function test_transitionOfAPart() {
+        const scene = createTemporaryObject(glides, test)
+        const found = () => [scene.mark.symbol.size, scene.mark.symbol.color, scene.mark.symbol.angle].join()
+        scene.state = "big"
+        compare(found(), "10,#ff0000,0")
+        tryVerify(() => scene.mark.symbol.size > 20)
+        compare(`${scene.mark.symbol.size} ${scene.mark.symbol.color}`, `${Math.round(scene.box.border.width)} ${scene.box.border.color}`)
+        tryVerify(() => found() === "110,#0000ff,90")
+        scene.state = ""
+        tryVerify(() => found() === "10,#ff0000,0")
+    }
+
+    Component {
         id: observations
 
         Item {

@@ -157,11 +157,14 @@ private slots:
                 if (variant >= 0 && !property.isEnumType())
                     property.write(object,
                                    argument(property.typeName(), property.userType(), variant));
-                const QVariant value = property.read(object);
+                QVariant value = property.read(object);
                 if (value.userType() == QMetaType::QVariantMap && value.toMap().isEmpty())
                     continue; // as JSON reads that can only be written
-                if (auto* const part = value.value<QObject*>(); part && !part->parent())
-                    part->setParent(this);
+                if (auto* const part = value.value<QObject*>(); part && !part->parent()) {
+                    QObject* const copy = m_engine.toScriptValue(part).toQObject(); // as scripts do
+                    copy->setParent(this);
+                    value = QVariant(property.userType(), &copy);
+                }
                 const Listener listener(object);
                 property.write(object, value);
                 const QString member =
