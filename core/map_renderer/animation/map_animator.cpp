@@ -477,6 +477,18 @@ Map_animator::destination_of(const Display_properties& view) {
     return view_in(std::numeric_limits<double>::infinity(), view);
 }
 
+std::shared_ptr<const Display_properties>
+Map_animator::wider_destination_of(const Display_properties& view) {
+    auto end = destination_of(view);
+    if (!end || is_same_resolution(end->units_per_pixel(), view.units_per_pixel()) ||
+        end->units_per_pixel() < view.units_per_pixel())
+        return nullptr;
+    const double rounding = end->units_per_pixel();
+    return end->visible_bounds().get_inflated(rounding, rounding).contains(view.visible_bounds())
+               ? end
+               : nullptr;
+}
+
 std::shared_ptr<const Display_properties> Map_animator::view_in(double seconds,
                                                                 const Display_properties& view) {
     std::shared_ptr<Display_properties> end;

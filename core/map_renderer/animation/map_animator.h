@@ -117,6 +117,9 @@ public:
     // The view to which the animations lead from `view`, rotation aside; null without any.
     std::shared_ptr<const Display_properties> destination_of(const Display_properties& view);
 
+    // The same, but null unless they zoom out, and `view` is part of what shows at the end.
+    std::shared_ptr<const Display_properties> wider_destination_of(const Display_properties& view);
+
     // The view that they will have reached in so many seconds.
     std::shared_ptr<const Display_properties> view_in(double seconds,
                                                       const Display_properties& view);

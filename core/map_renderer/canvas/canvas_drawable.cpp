@@ -252,22 +252,6 @@ bool Canvas_drawable::is_drawing_beyond_(double resolution) {
            running_->units_per_pixel * image_scale_(running_->detail) * most_missing > resolution;
 }
 
-// Null unless animations zoom out, and what shows on the way is part of what shows at the end.
-Display_properties_ptr
-Canvas_drawable::destination_of_(const Display_properties_ptr& display) const {
-    const auto map = drawable_map_();
-    auto end = map ? map->map_animator()->destination_of(*display) : nullptr;
-    if (!end || is_same_resolution(end->units_per_pixel(), display->units_per_pixel()) ||
-        end->units_per_pixel() < display->units_per_pixel())
-        return nullptr;
-    const double rounding = end->units_per_pixel();
-    return end->visible_bounds()
-                   .get_inflated(rounding, rounding)
-                   .contains(display->visible_bounds())
-               ? end
-               : nullptr;
-}
-
 // What an animation that zooms in will show after the time of so many passes. Null without one, and
 // if no layer shows from so near.
 Display_properties_ptr Canvas_drawable::nearer_view_after_(double passes,
@@ -374,7 +358,9 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
         drop_outdated_images_();
     const double seconds = std::max(last_prepared_.elapsed(), 1e-3);
     last_prepared_.restart();
-    const Display_properties_ptr destination = destination_of_(shown);
+    const auto map = drawable_map_();
+    const Display_properties_ptr destination =
+        map ? map->map_animator()->wider_destination_of(*shown) : nullptr;
     const double growth = growth_during_pass_(*shown, seconds);
     const Display_properties_ptr nearer = nearer_view_after_(aim_of_zoom_in, *shown);
     const Display_properties_ptr display =

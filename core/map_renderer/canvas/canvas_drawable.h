@@ -50,8 +50,8 @@ public:
     // Whether a pass is running or waiting.
     bool is_drawing();
 
-    // Whether a frame of the view would be emptier than the last one, and a picture is under way.
-    bool lacks_picture(const Render_properties_ptr& properties, const Display_properties& display);
+    bool lacks_picture(const Render_properties_ptr& properties,
+                       const Display_properties& display) override;
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& properties,
               const Display_properties_ptr& display) override;
     void release_graphics_hardware_resources() override;
@@ -84,7 +84,6 @@ private:
     bool awaits_data_() const;
     void draw_ahead_(const Display_properties_ptr& display, double idle_seconds);
     bool is_drawing_beyond_(double resolution);
-    Display_properties_ptr destination_of_(const Display_properties_ptr& display) const;
     Display_properties_ptr nearer_view_after_(double passes, const Display_properties& shown);
     double growth_during_pass_(const Display_properties& display, double seconds);
     double symbol_scale_on_the_way_(const Display_properties& shown,

@@ -48,6 +48,16 @@ public:
     // never done with the rest.
     virtual bool is_behind_(Clock::time_point) { return processing_(); }
 
+    // After `prepare`: whether a frame of that view would be emptier than the last one, and more is
+    // under way. Then the map keeps the last one for a while.
+    virtual bool lacks_picture(const Render_properties_ptr&, const Display_properties&) {
+        return false;
+    }
+
+    // After `prepare`: whether something has arrived that the next `draw` takes in, even if that is
+    // one of an earlier view.
+    virtual bool has_arrivals() const { return false; }
+
     // On the render thread, with blending on and the display's viewport, which must be left so.
     // The drawable sets its own blend function. While another hides it, the scissor test is on and
     // lets nothing pass.

@@ -29,7 +29,9 @@ struct Preparation {
     bool busy = false; // with what was asked for by the time that counts
     bool drawing = false;
     bool draws_features = false; // of canvas layers
-    bool lacks_picture = false;  // of these
+    bool lacks_features = false; // these have no picture that would do
+    bool lacks_picture = false;  // any layer
+    bool has_arrivals = false;
 };
 
 bool awaits_server(const Drawable& drawable) {
@@ -48,9 +50,12 @@ Preparation prepare_drawables(Drawable_list& drawables,
         const Drawable_locker lock(*drawable);
         const bool awaits_image = Image_succession::former_of(render_properties) != nullptr;
         result.needs_frame |= drawable->prepare(render_properties, display);
+        const bool lacks_picture = drawable->lacks_picture(render_properties, *display);
+        result.lacks_picture |= lacks_picture;
+        result.has_arrivals |= drawable->has_arrivals();
         if (auto* const canvas = dynamic_cast<Canvas_drawable*>(drawable.get())) {
             result.draws_features |= canvas->is_drawing();
-            result.lacks_picture |= canvas->lacks_picture(render_properties, *display);
+            result.lacks_features |= lacks_picture;
         }
         if (!drawable->processing_() && !awaits_image)
             continue;
@@ -214,15 +219,17 @@ bool Map::prepare_frame_(const Pulse_state& state) {
     if (!redraw)
         return false;
     if (keeps_last_frame_(*display, prepared.lacks_picture)) {
+        names_wait_ = false;
         lock.lock();
         redraw_requested_ = true;
         lock.unlock();
         const bool has_layer_left = asked_generation_ != state.snapshot_generation;
-        if (has_layer_left)
+        const bool is_drawn_again = has_layer_left || prepared.has_arrivals;
+        if (is_drawn_again)
             ask_for_frame_(state.snapshot_generation);
-        return has_layer_left;
+        return is_drawn_again;
     }
-    names_wait_ &= prepared.draws_features;
+    names_wait_ = prepared.draws_features && (names_wait_ || (lacking_ && prepared.lacks_features));
     if (names_wait_)
         snapshot.drawables.remove(dynamic_cast<const Drawable*>(label_layer.get()));
     if (!display->is_changed())
@@ -231,8 +238,9 @@ bool Map::prepare_frame_(const Pulse_state& state) {
 }
 
 // In a view much nearer than the old pictures were made for, these would show their symbols many
-// times as large; in one farther away they would shrink to a stamp in an empty window. So the last
-// frame stays until there are new ones. If they are very late, the names wait for them instead.
+// times as large; in one farther away they would shrink to a stamp in an empty window, as tiles do.
+// So the last frame stays until there are new ones. If features are very late, the names wait for
+// them instead.
 bool Map::keeps_last_frame_(const Display_properties& display, bool lacks_picture) {
     constexpr double longest = 2; // seconds
 
@@ -247,8 +255,7 @@ bool Map::keeps_last_frame_(const Display_properties& display, bool lacks_pictur
     }
     if (!lacking_)
         lacking_.emplace();
-    names_wait_ = lacking_->elapsed() >= longest;
-    return !names_wait_;
+    return lacking_->elapsed() < longest;
 }
 
 // What changes with each frame would leave the map undrawn for ever. So after a while the map

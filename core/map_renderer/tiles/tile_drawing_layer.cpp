@@ -1,6 +1,7 @@
 #include "core/map_renderer/tiles/tile_drawing_layer.h"
 
 #include "core/hal/device.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/layers/opacity_pass.h"
 #include "core/map_renderer/layers/picture_part.h"
 #include "core/map_renderer/map/map.h"
@@ -24,6 +25,21 @@ bool overlap(const std::vector<Geometry::Envelope_2D>& boxes) {
             return true;
     }
     return false;
+}
+
+double share_of_view(const std::vector<Geometry::Envelope_2D>& boxes,
+                     const Tile_render_properties& frame) {
+    return total_area(boxes) / total_area({&frame.view, 1});
+}
+
+// The parts of the view where the frame needs these tiles.
+std::vector<Geometry::Envelope_2D> places_in_view(const Tile_render_properties& frame,
+                                                  const std::vector<Tile_key>& needed) {
+    std::vector<Geometry::Envelope_2D> places;
+    for (const Tile_key& key : needed)
+        if (Geometry::Envelope_2D place = frame.tile_extent(key); place.intersect(frame.view))
+            places.push_back(place);
+    return places;
 }
 
 // Each texel that lies on one pixel is shown as it is. Filtering would change nothing there, but
@@ -95,17 +111,19 @@ bool Tile_drawing_layer::prepare(Render_properties_ptr& render_properties,
         return false;
 
     const bool changed = take_dirty_();
+    source_changed_ = false;
     showing_ = shows_in_(*display);
     if (!showing_) {
+        forget_shown_();
         if (is_memory_short())
             drop_ready_tiles_(binding.map().get());
         return changed; // the frame in which it vanishes
     }
     if (clear_requested_.exchange(false))
         clear_tiles_();
-    const bool source_changed = prepare_source_();
+    source_changed_ = prepare_source_();
     const bool view_rests = view_rests_(*display, changed);
-    if (!view_rests && !changed && !source_changed && !fading_ && !tiles_cleared_ &&
+    if (!view_rests && !changed && !source_changed_ && !fading_ && !tiles_cleared_ &&
         !display->is_changed() && !display->is_steady_view())
         return false;
 
@@ -113,19 +131,40 @@ bool Tile_drawing_layer::prepare(Render_properties_ptr& render_properties,
         Tile_render_properties::create(tiling_scheme(), *display, lod_compute(*display));
     if (!frame)
         return false;
+    view_frame_ = frame;
+    const Tile_frames frames = frames_to_fill_(frame, *display);
     {
         const std::lock_guard lock(tiles_mutex_);
         // Not everything that changes the tiles is a change of view or layer: wrap-around is none.
-        if (!newest_frame_ || !frame->has_same_tiles_as(*newest_frame_)) {
+        if (awaited_frames_.empty() || !frames.back()->has_same_tiles_as(*awaited_frames_.back())) {
             request_deferred_ = true;
             fully_covered_ = false;
         }
-        newest_frame_ = frame;
+        awaited_frames_ = frames;
     }
-    if (update_requests_(frame, view_rests))
+    const bool is_ahead = frames.back() != frame;
+    if (update_requests_(frames, view_rests || is_ahead ? frames.size() : frames.size() - 1))
         request_deferred_ = tiles_cleared_ = false;
     render_properties = frame;
     return true;
+}
+
+// The view, or the one to which the map zooms out. Where that would leave the window emptier until
+// its tiles have come, a few coarse ones are to come first, which also fill it if the map goes on.
+Tile_drawing_layer::Tile_frames
+Tile_drawing_layer::frames_to_fill_(const Tile_frame_ptr& frame,
+                                    const Display_properties& display) {
+    const auto map = bound_map();
+    auto end = map ? map->map_animator()->wider_destination_of(display) : nullptr;
+    Tile_frame_ptr last = frame;
+    if (end && shows_in_(*end))
+        last = Tile_render_properties::create(tiling_scheme(), *end, lod_compute(*end));
+    const std::lock_guard lock(tiles_mutex_);
+    if (!is_emptier_(*last, last == frame ? display : *end))
+        coarse_frame_.reset();
+    else if (!coarse_frame_ || !coarse_frame_->view.contains(last->view))
+        coarse_frame_ = Tile_render_properties::create_coarse(*last);
+    return coarse_frame_ ? Tile_frames{coarse_frame_, last} : Tile_frames{last};
 }
 
 bool Tile_drawing_layer::view_rests_(const Display_properties& display, bool changed) {
@@ -149,6 +188,53 @@ bool Tile_drawing_layer::processing_() {
     return showing_ && (fading_ || (!fully_covered_ && (request_deferred_ || expects_tiles_())));
 }
 
+bool Tile_drawing_layer::lacks_picture(const Render_properties_ptr&,
+                                       const Display_properties& display) {
+    const std::lock_guard lock(tiles_mutex_);
+    return showing_ && view_frame_ && (request_deferred_ || expects_tiles_()) &&
+           is_emptier_(*view_frame_, display);
+}
+
+// In a pan, new ground may take a while.
+bool Tile_drawing_layer::is_emptier_(const Tile_render_properties& frame,
+                                     const Display_properties& display) const {
+    constexpr double worth_keeping = 0.5; // shares of a view
+    constexpr double little = 0.01;
+    constexpr double nearly_all = 0.9;
+
+    if (!shown_ || shown_->filled < worth_keeping)
+        return false;
+    const bool has_only_moved = is_same_resolution(shown_->resolution, display.units_per_pixel()) &&
+                                shown_->rotation == display.rotation();
+    if (has_only_moved && (display.is_animating() || display.is_interacting()))
+        return false;
+    const auto gaps = gaps_in_(frame, places_in_view(frame, frame.keys_from_center()));
+    return share_of_view(gaps, frame) >
+           std::max(shown_->missing, has_only_moved ? nearly_all : little);
+}
+
+// Where there is no tile of any level yet.
+std::vector<Geometry::Envelope_2D>
+Tile_drawing_layer::gaps_in_(const Tile_render_properties& frame,
+                             std::vector<Geometry::Envelope_2D> gaps) const {
+    for (auto entry = ready_tiles_.begin(); entry != ready_tiles_.end() && !gaps.empty(); ++entry) {
+        const Tile& tile = *entry->second;
+        if (tile.status != Tile::Status::texture_ready ||
+            !tile.envelope.is_intersecting(frame.view))
+            continue;
+        std::vector<Geometry::Envelope_2D> rest;
+        for (const Geometry::Envelope_2D& gap : gaps)
+            std::ranges::copy(boxes_around(tile.envelope, gap), std::back_inserter(rest));
+        gaps = std::move(rest);
+    }
+    return gaps;
+}
+
+void Tile_drawing_layer::forget_shown_() {
+    const std::lock_guard lock(tiles_mutex_);
+    shown_.reset();
+}
+
 // With `requests_mutex_` held.
 void Tile_drawing_layer::clear_tiles_() {
     const auto map = bound_map();
@@ -161,6 +247,7 @@ void Tile_drawing_layer::drop_ready_tiles_(Map* map) {
     {
         const std::lock_guard lock(tiles_mutex_);
         dropped.swap(ready_tiles_);
+        shown_.reset();
     }
     for (const auto& [key, tile] : dropped) {
         if (map)
@@ -185,6 +272,7 @@ void Tile_drawing_layer::release_graphics_hardware_resources() {
     release_requests_();
     const std::lock_guard lock(tiles_mutex_);
     ready_tiles_.clear();
+    shown_.reset();
     release_program_();
     tiles_cleared_ = true;
     fully_covered_ = fading_ = false;
@@ -206,7 +294,7 @@ void Tile_drawing_layer::draw(const HAL::Device_ptr& device,
         return;
 
     receive_textures_(device);
-    std::vector<Tile_quad> quads = get_render_list_(*frame);
+    std::vector<Tile_quad> quads = get_render_list_(*frame, *display);
     std::erase_if(quads, [&](const auto& quad) { return !quad.part.is_intersecting(frame->view); });
     if (quads.empty())
         return;
@@ -274,16 +362,20 @@ bool Tile_drawing_layer::is_covered_(const Tile_render_properties& frame,
     });
 }
 
-// The pulse counts on the tiles that it has found here, so its newest frame has a say too.
+bool Tile_drawing_layer::is_wanted(const Tile_frames& frames, const Tile& tile) {
+    return std::ranges::any_of(frames, [&](const Tile_frame_ptr& frame) {
+        return !frame->too_coarse && frame->is_tile_key_valid(tile.key);
+    });
+}
+
+// The pulse counts on the tiles that it has found here, so what it awaits has a say too.
 void Tile_drawing_layer::drop_tiles_(const std::function<bool(const Tile&)>& is_of_no_use,
                                      std::vector<Tile_ptr>& dropped) {
     std::erase_if(ready_tiles_, [&](const auto& entry) {
         const Tile& tile = *entry.second;
-        const bool wanted = newest_frame_ && !newest_frame_->too_coarse &&
-                            newest_frame_->is_tile_key_valid(tile.key);
         if (tile.status == Tile::Status::discarded)
             set_dirty();
-        else if (wanted || !is_of_no_use(tile))
+        else if (is_wanted(awaited_frames_, tile) || !is_of_no_use(tile))
             return false;
         dropped.push_back(entry.second);
         return true;
@@ -318,12 +410,18 @@ void Tile_drawing_layer::drop_unseen_tiles_(const Tile_render_properties& frame,
 
 // From the bottom up: what earlier views left, then the frame's own, the coarser first in both.
 std::vector<Tile_drawing_layer::Tile_quad>
-Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
+Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame,
+                                     const Display_properties& display) {
     const std::vector<Tile_key> needed = frame.keys_from_center();
     std::vector<Tile_ptr> dropped; // their textures go after the lock
     const std::lock_guard lock(tiles_mutex_);
-    for (const auto& [key, tile] : ready_tiles_)
+    for (const auto& [key, tile] : ready_tiles_) {
         tile->fader.step();
+        if (tile->fader.opacity() < 1 && !frame.is_tile_key_valid(tile->key)) {
+            tile->fader.reset(Fader::Type::fade_in, 1, 0); // it fills gaps, or is not seen yet
+            tile->fader.start();
+        }
+    }
     drop_unseen_tiles_(frame, needed, dropped);
 
     std::vector<Tile_quad> leftovers, quads;
@@ -340,6 +438,10 @@ Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame) {
     else
         quads.insert(quads.begin(), leftovers.begin(), leftovers.end());
     fading_ = std::ranges::any_of(quads, fades);
+    const auto places = places_in_view(frame, needed);
+    const double missing = fully_covered_ ? 0 : share_of_view(gaps_in_(frame, places), frame);
+    shown_ = {display.units_per_pixel(), display.rotation(), share_of_view(places, frame) - missing,
+              missing};
     return cut_where_covered_(std::move(quads));
 }
 

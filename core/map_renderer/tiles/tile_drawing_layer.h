@@ -57,6 +57,9 @@ public:
     // While tiles fade in, and while the view is incomplete and more can be expected.
     bool processing_() override;
 
+    bool lacks_picture(const Render_properties_ptr&, const Display_properties& display) override;
+    bool has_arrivals() const override { return source_changed_; }
+
     void draw(const HAL::Device_ptr& device, const Render_properties_ptr& render_properties,
               const Display_properties_ptr& display) override;
     bool hides_view(const Render_properties_ptr& render_properties,
@@ -69,6 +72,7 @@ public:
 
 protected:
     using Tile_table = std::map<Tile_key, Tile_ptr>;
+    using Tile_frames = std::vector<Tile_frame_ptr>; // the most urgent first
 
     using Layer_2D::Layer_2D;
 
@@ -80,9 +84,10 @@ protected:
     // Once a pulse while the layer shows; returns whether a frame is needed.
     virtual bool prepare_source_() = 0;
 
-    // Withdraws the requests that the frame has no use for. `view_rests` says that the time has
-    // come to ask for what is missing; returns whether that has been done.
-    virtual bool update_requests_(const Tile_frame_ptr& frame, bool view_rests) = 0;
+    // Withdraws the requests that none of the frames has a use for. For the first `due_count` the
+    // time has come to ask for what is missing; returns whether that has been done for all.
+    virtual bool update_requests_(const Tile_frames& frames, std::size_t due_count) = 0;
+    static bool is_wanted(const Tile_frames& frames, const Tile& tile);
 
     // On the render thread: moves tiles that have arrived to `ready_tiles_`.
     virtual void receive_textures_(const HAL::Device_ptr& device) = 0;
@@ -110,12 +115,22 @@ private:
         Geometry::Envelope_2D part = extent; // that shows
     };
 
+    // What was drawn last.
+    struct Shown_view {
+        double resolution;
+        double rotation;
+        double filled;  // shares of the view: that with tiles
+        double missing; // and that without, though there is data
+    };
+
     void on_modified_() override { set_dirty(); }
     bool shows_in_(const Display_properties& display) const;
     bool view_rests_(const Display_properties& display, bool changed);
+    Tile_frames frames_to_fill_(const Tile_frame_ptr& frame, const Display_properties& display);
     void clear_tiles_();
     void drop_ready_tiles_(Map* map);
     void drop_everything_();
+    void forget_shown_();
 
     // With `tiles_mutex_` held. What is dropped may only be released after that.
     void drop_tiles_(const std::function<bool(const Tile&)>& is_of_no_use,
@@ -123,7 +138,12 @@ private:
     void drop_unseen_tiles_(const Tile_render_properties& frame,
                             const std::vector<Tile_key>& needed, std::vector<Tile_ptr>& dropped);
 
-    std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame);
+    bool is_emptier_(const Tile_render_properties& frame, const Display_properties& display) const;
+    std::vector<Geometry::Envelope_2D> gaps_in_(const Tile_render_properties& frame,
+                                                std::vector<Geometry::Envelope_2D> places) const;
+
+    std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame,
+                                            const Display_properties& display);
     static std::vector<Tile_quad> cut_where_covered_(std::vector<Tile_quad> quads);
     bool is_covered_(const Tile_render_properties& frame,
                      const std::vector<Tile_key>& needed) const;
@@ -139,7 +159,13 @@ private:
     Render_action_tester tester_;
 
     // Under `tiles_mutex_`.
-    Tile_frame_ptr newest_frame_; // may be ahead of the one being drawn
+    Tile_frames awaited_frames_; // may be ahead of the one being drawn
+    std::optional<Shown_view> shown_;
+
+    // The pulse's.
+    Tile_frame_ptr view_frame_;   // of the last view
+    Tile_frame_ptr coarse_frame_; // that is to fill a view before its own tiles have come
+    bool source_changed_ = false;
 
     std::atomic<bool> fade_in_ = true;
     std::atomic<bool> clear_requested_ = false;

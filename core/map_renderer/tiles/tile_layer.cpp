@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <ranges>
 #include <unordered_set>
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -112,10 +113,8 @@ void Tile_layer::replace_coarse_tiles_() {
     }
 }
 
-bool Tile_layer::update_requests_(const Tile_frame_ptr& frame, bool view_rests) {
-    const auto is_unwanted = [&](const Tile& tile) {
-        return frame->too_coarse || !frame->is_tile_key_valid(tile.key);
-    };
+bool Tile_layer::update_requests_(const Tile_frames& frames, std::size_t due_count) {
+    const auto is_unwanted = [&](const Tile& tile) { return !is_wanted(frames, tile); };
     std::vector<Tile_key> cancelled;
     std::unique_lock lock(tiles_mutex_);
     std::erase_if(alternate_requests_,
@@ -131,21 +130,21 @@ bool Tile_layer::update_requests_(const Tile_frame_ptr& frame, bool view_rests) 
     lock.unlock();
     if (!cancelled.empty())
         on_cancel_requests_(cancelled, false);
-    if (!view_rests)
-        return false;
-
-    std::vector<Tile_key> keys = frame->keys_from_center();
-    std::ranges::stable_partition(keys, [&](const Tile_key& key) { // the margin can wait
-        return frame->tile_extent(key).is_intersecting(frame->view);
-    });
-    lock.lock();
-    for (const Tile_key& key : keys) {
-        if (!find_tile_(key) && !is_in_flight_elsewhere_(key))
-            fetch_tile_async_(
-                {Tile::create(frame->tile_extent(key), key), Tile_request::create(key, frame)});
+    for (const Tile_frame_ptr& frame : frames | std::views::take(due_count)) {
+        std::vector<Tile_key> keys = frame->keys_from_center();
+        std::ranges::stable_partition(keys, [&](const Tile_key& key) { // the margin can wait
+            return frame->tile_extent(key).is_intersecting(frame->view);
+        });
+        lock.lock();
+        for (const Tile_key& key : keys) {
+            if (!find_tile_(key) && !is_in_flight_elsewhere_(key))
+                fetch_tile_async_(
+                    {Tile::create(frame->tile_extent(key), key), Tile_request::create(key, frame)});
+        }
+        start_waiting_tasks_();
+        lock.unlock();
     }
-    start_waiting_tasks_();
-    return true;
+    return due_count == frames.size();
 }
 
 bool Tile_layer::forget_failures_(const std::vector<Tile_key>& world_tiles) {

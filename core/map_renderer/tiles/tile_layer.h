@@ -64,7 +64,7 @@ private:
     using Fetch_table = std::map<Tile_key, Fetch>;
 
     bool prepare_source_() override;
-    bool update_requests_(const Tile_frame_ptr& frame, bool view_rests) override;
+    bool update_requests_(const Tile_frames& frames, std::size_t due_count) override;
     void receive_textures_(const HAL::Device_ptr& device) override;
     void drop_requests_(const std::shared_ptr<Map>& map) override;
     void release_requests_() override;

@@ -40,23 +40,26 @@ Tile_drawing_layer::Tile_table::iterator Tile_layer_2D::find_fetch_tile_(const T
         fetch_list_, [&](const auto& entry) { return entry.first.is_same_world_tile(key); });
 }
 
-bool Tile_layer_2D::update_requests_(const Tile_frame_ptr& frame, bool) {
-    std::vector<Tile_key> cancelled, missing = frame->keys_from_center();
+bool Tile_layer_2D::update_requests_(const Tile_frames& frames, std::size_t) {
+    std::vector<Tile_key> cancelled, missing;
     {
         const std::lock_guard lock(tiles_mutex_);
         std::erase_if(fetch_list_, [&](const auto& entry) {
-            if (frame->contains(entry.first))
+            if (std::ranges::any_of(
+                    frames, [&](const auto& frame) { return frame->contains(entry.first); }))
                 return false;
             cancelled.push_back(entry.first);
             return true;
         });
-        std::erase_if(missing, [&](const Tile_key& key) {
-            if (ready_tiles_.contains(key) || find_fetch_tile_(key) != fetch_list_.end())
-                return true;
-            fetch_list_[key] = Tile::create(frame->tile_extent(key), key);
-            fetch_list_[key]->status = Tile::Status::requested;
-            return false;
-        });
+        for (const Tile_frame_ptr& frame : frames) {
+            for (const Tile_key& key : frame->keys_from_center()) {
+                if (ready_tiles_.contains(key) || find_fetch_tile_(key) != fetch_list_.end())
+                    continue;
+                fetch_list_[key] = Tile::create(frame->tile_extent(key), key);
+                fetch_list_[key]->status = Tile::Status::requested;
+                missing.push_back(key);
+            }
+        }
     }
     for (const Tile_key& key : cancelled)
         provider_->cancel_tile_request(key);

@@ -43,7 +43,7 @@ public:
 
 private:
     bool prepare_source_() override { return Tile_layer_base::prepare(); }
-    bool update_requests_(const Tile_frame_ptr& frame, bool view_rests) override;
+    bool update_requests_(const Tile_frames& frames, std::size_t due_count) override;
     void receive_textures_(const HAL::Device_ptr& device) override { receive_tiles(device); }
     void drop_requests_(const std::shared_ptr<Map>& map) override;
     void release_requests_() override;

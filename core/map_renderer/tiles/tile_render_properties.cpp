@@ -39,6 +39,24 @@ Tile_render_properties::create(const std::shared_ptr<const Tiling_scheme>& schem
     }
 }
 
+std::shared_ptr<Tile_render_properties>
+Tile_render_properties::create_coarse(const Tile_render_properties& frame) {
+    constexpr std::size_t few = 4;
+
+    if (frame.too_coarse)
+        return nullptr;
+    const Envelope_2D around =
+        frame.view.get_inflated(frame.view.get_width() / 2, frame.view.get_height() / 2);
+    for (int level = frame.level - 1; level >= 0; --level) {
+        const auto coarse = std::make_shared<Tile_render_properties>(frame.scheme_, around, level,
+                                                                     frame.world_width_);
+        coarse->units_per_pixel = frame.units_per_pixel;
+        if (level == 0 || coarse->keys_from_center().size() <= few)
+            return coarse;
+    }
+    return nullptr;
+}
+
 Tile_render_properties::Tile_render_properties(std::shared_ptr<const Tiling_scheme> scheme,
                                                const Envelope_2D& extent, int level,
                                                double world_width)

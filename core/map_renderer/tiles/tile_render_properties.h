@@ -17,6 +17,11 @@ public:
     create(const std::shared_ptr<const Tiling_scheme>& scheme, const Display_properties& display,
            int level);
 
+    // Of a coarser level, of which so few tiles fill the view of `frame` and as much around it that
+    // they are there long before its own. Null if there is none.
+    static std::shared_ptr<Tile_render_properties>
+    create_coarse(const Tile_render_properties& frame);
+
     // For `extent`, as far as it has data. A world that does not wrap has the width 0.
     Tile_render_properties(std::shared_ptr<const Tiling_scheme> scheme,
                            const Geometry::Envelope_2D& extent, int level, double world_width);

@@ -1,5 +1,6 @@
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
+#include "core/map_renderer/animation/map_animator.h"
 #include "core/map_renderer/tiles/tests/test_tiles.h"
 #include "core/map_renderer/tiles/tile_layer_2d.h"
 #include "core/sqlite_rs/handles/connection.h"
@@ -388,6 +389,56 @@ TEST_F(Tile_layers, keep_the_old_level_until_the_new_has_come_and_wait_for_a_dra
     });
     EXPECT_TRUE(shows_tiles(*screen.picture(), world, closer, 3, [](Tile_address) { return -1; }));
     EXPECT_THAT(stored_rows(3), testing::IsEmpty());
+}
+
+TEST_F(Tile_layers, leave_no_gap_in_a_zoom_out_while_a_service_takes_its_time) {
+    add_service();
+    service->set_fade_in(true);
+    for (const bool is_animated : {true, false}) {
+        look({{0, 0}, 0.3515625});
+        serve();
+        for (int notch = 1; notch <= 2; ++notch) {
+            if (is_animated)
+                screen->map_animator()->zoom(0.5, 75, 50, 0.1f, Map_animator::Curve::linear_tween);
+            else
+                screen->set_units_per_pixel(0.3515625 * std::pow(2, notch));
+            for (int i = 0; i < 16; ++i) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                if (i % 4 == 3)
+                    host->answer(*service, world);
+                screen.step();
+                screen->draw(screen.device); // as another part of the window may have changed
+                const auto picture = screen.picture();
+                for (const auto& [x, y] : {std::pair(2, 2), {147, 50}, {75, 97}})
+                    ASSERT_GT(picture->pixel(x, y) & 255, 250) << is_animated << notch << i;
+            }
+        }
+        serve();
+        EXPECT_TRUE(shows_tiles(*screen.picture(), world, {{0, 0}, 1.40625}, 2));
+    }
+}
+
+// Nothing better than the last frame is to come then.
+TEST_F(Tile_layers, keep_no_last_frame_for_tiles_that_fail_or_in_a_drag) {
+    add_service();
+    look({{0, 0}, 0.3515625});
+    serve();
+    screen->set_interacting(true);
+    screen->pan(-140, 0);
+    screen.step();
+    EXPECT_EQ(screen.pixel(147, 50) & 255, 0);
+    screen->set_interacting(false);
+    serve();
+
+    world.tiles.clear();
+    service->set_cache_path(folder.file("empty"));
+    screen->set_units_per_pixel(1.40625);
+    const Timer waited;
+    screen.step_until([&] {
+        host->answer(*service, world);
+        return (screen.pixel(2, 2) & 255) == 0;
+    });
+    EXPECT_LT(waited.elapsed(), 1);
 }
 
 TEST_F(Tile_layers, go_on_fetching_after_fetches_that_throw) {
