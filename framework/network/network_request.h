@@ -321,10 +321,13 @@ private:
     void finishFor(NetworkRequest& owner);
     void tellLoss() const;
     void onConnectionLost();
+    bool isLedElsewhere() const;
     void askBeside();
     void sendBeside(const std::optional<QUrl>& target, int redirects);
-    void takeBeside();
-    void dropBeside();
+    void watchBeside(QNetworkReply* reply, int redirects);
+    void takeBeside(QNetworkReply* reply);
+    void dropBeside(QNetworkReply* reply);
+    void dropBesides();
     void onReadyRead();
     void onFinished();
     void onSslErrors(const QList<QSslError>& errors);
@@ -372,7 +375,6 @@ private:
         QNetworkRequest request;        // asks for the body, and for its rest
         std::optional<Headers> headers; // of the first reply with the body
         int redirects = 0;
-        int restarts = 0; // since its body had stalled
         bool challengeAnswered = false;
         bool isBeginning = false;       // which is being told
         bool stopping = false;          // nothing more is read
@@ -393,7 +395,7 @@ private:
     QVariantList m_ownManagerServes;
     QPointer<QNetworkReply> m_reply;
     StalledAnswer m_stalled;
-    QPointer<QNetworkReply> m_beside; // to the same request; the first answer counts
+    QList<QPointer<QNetworkReply>> m_besides; // to the same request; the first answer counts
     Sent m_sent;
     Transfer m_transfer;
     std::optional<Question> m_next; // until a change has been answered, or a file is stored

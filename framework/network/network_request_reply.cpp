@@ -24,7 +24,6 @@
 namespace {
 
 constexpr int mostRedirects = 20;
-constexpr int mostRestarts = 2; // of a body that stalls; then its server gets all the time
 
 // A packed byte can stand for a thousand others. So many packed ones are worked off at a time, or
 // the window would stand still meanwhile.
@@ -152,20 +151,26 @@ void NetworkRequest::watch(QNetworkReply* reply) {
                            reply->operation() == QNetworkAccessManager::HeadOperation;
     if (!mayRepeat || !FileUtility::isUrl(reply->url()))
         return;
+    // Without a query it is mostly a file that lies there, and no work for the server.
+    const bool isWork = reply->url().hasQuery();
+    StalledAnswer::Request watched{.isCheap = !isWork, .keepsRepeats = isWork};
     // A stream may pause for as long as it likes. What has a length is no stream.
-    const auto onHeaders = [this] {
-        const bool isWhole = m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong() > 0;
-        m_stalled.watch(*m_reply, {.repeats = isWhole && m_transfer.restarts < mostRestarts});
+    const auto onHeaders = [this, watched] {
+        StalledAnswer::Request body = watched;
+        if (m_reply->header(QNetworkRequest::ContentLengthHeader).toLongLong() <= 0)
+            body.repeats = 0;
+        m_stalled.watch(*m_reply, body);
         m_stalled.heardBody();
-        dropBeside();
+        dropBesides();
     };
-    connect(reply, &QNetworkReply::readyRead, &m_stalled, &StalledAnswer::heardBody);
+    connect(reply, &QNetworkReply::readyRead, this, [this] {
+        m_stalled.heardBody();
+        dropBesides();
+    });
     if (httpStatusOf(*reply) != 0)
         return onHeaders();
-    // Without a query it is mostly a file that lies there, and no work for the server.
-    const bool wasLedElsewhere = reply->url().authority() != m_transfer.start.url().authority();
-    m_stalled.watch(*reply,
-                    {.isCheap = !reply->url().hasQuery(), .wasLedElsewhere = wasLedElsewhere});
+    watched.wasLedElsewhere = isLedElsewhere();
+    m_stalled.watch(*reply, watched);
     connect(reply, &QNetworkReply::metaDataChanged, this, [this, onHeaders] {
         m_stalled.heard();
         onHeaders();
@@ -183,24 +188,31 @@ void NetworkRequest::onConnectionLost() {
     startOver();
 }
 
+bool NetworkRequest::isLedElsewhere() const {
+    return m_reply->url().authority() != m_transfer.start.url().authority();
+}
+
 // Where a redirect has led may be the right place all the same, and so the request there goes on
-// until another one is answered. An answer that has stopped in the middle is asked for anew, unless
-// its server sends parts: then the rest is, after a while.
+// until another one is answered. So does an answer that has stopped in the middle, until another
+// one has brought more. If its server sends parts, the rest is asked for, after a while.
 void NetworkRequest::askBeside() {
     if (!m_reply || m_transfer.stopping)
         return;
-    if (httpStatusOf(*m_reply) == 0)
-        return sendBeside(std::nullopt, m_transfer.redirects > 0 ? mostRedirects : 0);
-    if (canAskForRest())
+    const bool hasBegun = httpStatusOf(*m_reply) != 0;
+    if (hasBegun && canAskForRest() && !m_transfer.part.awaitsRest())
         return;
-    ++m_transfer.restarts;
-    onConnectionLost();
+    // The server may be working on the others.
+    const bool isWork = m_reply->url().hasQuery() && !isLedElsewhere();
+    for (const QPointer<QNetworkReply>& beside : QList(m_besides)) {
+        if (!isWork || httpStatusOf(*beside) != 0)
+            dropBeside(beside);
+    }
+    sendBeside(std::nullopt, hasBegun || m_transfer.redirects > 0 ? mostRedirects : 0);
 }
 
 // From the start, if there is no target. The connections that the manager has kept may be as dead
 // as the first one's.
 void NetworkRequest::sendBeside(const std::optional<QUrl>& target, int redirects) {
-    dropBeside();
     QNetworkAccessManager* const own =
         m_ownManager ? nullptr : new QNetworkAccessManager(m_manager);
     if (own) {
@@ -212,53 +224,86 @@ void NetworkRequest::sendBeside(const std::optional<QUrl>& target, int redirects
     }
     QNetworkAccessManager& sender = own ? *own : manager();
     m_transfer.challengeAnswered = false;
-    m_beside = target ? follow(*target, sender) : askFromStart(sender);
+    QNetworkReply* const beside = target ? follow(*target, sender) : askFromStart(sender);
     if (own)
-        connect(m_beside, &QObject::destroyed, own, &QObject::deleteLater);
-    m_beside->setReadBufferSize(NetworkUtility::replyBufferBytes);
-    connect(m_beside, &QNetworkReply::sslErrors, this, [this](const QList<QSslError>& errors) {
+        connect(beside, &QObject::destroyed, own, &QObject::deleteLater);
+    m_besides.append(beside);
+    watchBeside(beside, redirects);
+}
+
+void NetworkRequest::watchBeside(QNetworkReply* reply, int redirects) {
+    reply->setReadBufferSize(NetworkUtility::replyBufferBytes);
+    connect(reply, &QNetworkReply::sslErrors, this, [this, reply](const QList<QSslError>& errors) {
         if (m_sent.ignoreSslErrors && m_ownManager)
-            m_beside->ignoreSslErrors(errors);
+            reply->ignoreSslErrors(errors);
     });
-    connect(m_beside, &QNetworkReply::metaDataChanged, this, [this, redirects] {
-        if (redirects > 0 && isRedirect(*m_beside))
-            return;
+    const auto leadsOn = [this, reply, redirects] { return redirects > 0 && isRedirect(*reply); };
+    const auto take = [this, reply] {
         m_stalled.noteLoss();
-        takeBeside();
-    });
-    connect(m_beside, &QNetworkReply::readyRead, this, [this] { m_beside->readAll(); });
-    connect(m_beside, &QNetworkReply::finished, this, [this, redirects] {
-        const QUrl next = isRedirect(*m_beside) ? targetOf(*m_beside) : QUrl();
-        if (!next.isEmpty() && objectionTo(next, m_beside->url()).code == 0)
-            sendBeside(next, redirects - 1);
+        takeBeside(reply);
+    };
+    connect(reply, &QNetworkReply::metaDataChanged, this, [this, leadsOn, take] {
+        if (leadsOn())
+            return;
+        if (httpStatusOf(*m_reply) == 0)
+            take();
         else
-            dropBeside();
+            m_stalled.heardBodyOfRepeat();
+    });
+    connect(reply, &QNetworkReply::readyRead, this, [this, reply, leadsOn, take] {
+        const qint64 before = m_transfer.part.awaitsRest() ? 0 : m_transfer.part.size();
+        const qint64 known = before + m_reply->bytesAvailable();
+        if (leadsOn())
+            reply->readAll();
+        else if (reply->bytesAvailable() > std::min(known, NetworkUtility::replyBufferBytes - 1))
+            take();
+    });
+    connect(reply, &QNetworkReply::finished, this, [this, reply, leadsOn, take, redirects] {
+        const QUrl next = leadsOn() ? targetOf(*reply) : QUrl();
+        const bool isFollowed = !next.isEmpty() && objectionTo(next, reply->url()).code == 0;
+        if (next.isEmpty() && reply->error() == QNetworkReply::NoError &&
+            !NetworkUtility::isCutShort(*reply))
+            return take();
+        dropBeside(reply);
+        if (isFollowed)
+            sendBeside(next, redirects - 1);
     });
 }
 
-void NetworkRequest::takeBeside() {
-    QNetworkReply* const reply = std::exchange(m_beside, nullptr);
+// Its body is read from the beginning, unless it is the rest.
+void NetworkRequest::takeBeside(QNetworkReply* reply) {
+    m_besides.removeOne(reply);
     reply->disconnect(this);
+    if (httpStatusOf(*m_reply) != 0 && !m_transfer.part.awaitsRest())
+        forgetBytes();
     releaseReply();
     if (m_transfer.verb != "GET")
         m_transfer.request = reply->request();
     watch(reply);
+    if (reply->bytesAvailable() > 0 || reply->isFinished())
+        m_nextBytes.start();
 }
 
-void NetworkRequest::dropBeside() {
-    if (!m_beside)
-        return;
-    m_beside->disconnect(this);
-    if (m_beside->isRunning())
-        m_beside->abort();
-    std::exchange(m_beside, nullptr)->deleteLater();
+void NetworkRequest::dropBeside(QNetworkReply* reply) {
+    m_besides.removeOne(reply);
+    reply->disconnect(this);
+    if (reply->isRunning())
+        reply->abort();
+    reply->deleteLater();
+}
+
+void NetworkRequest::dropBesides() {
+    for (const QPointer<QNetworkReply>& beside : std::exchange(m_besides, {})) {
+        if (beside) // or its manager has gone
+            dropBeside(beside);
+    }
 }
 
 void NetworkRequest::releaseReply() {
     m_restTimer.endLull();
     m_nextBytes.stop();
     m_stalled.stop();
-    dropBeside();
+    dropBesides();
     if (!m_reply)
         return;
     m_reply->disconnect(this);
@@ -363,6 +408,7 @@ void NetworkRequest::discard() {
 void NetworkRequest::stop(int code, const QString& text) {
     m_transfer.stopping = true;
     m_transfer.failure = {code, text};
+    dropBesides();
     const auto end = [this, reply = m_reply] {
         if (reply && reply == m_reply && reply->isFinished()) // a pause before the rest
             onFinished();
@@ -678,10 +724,12 @@ NetworkRequest::Failure NetworkRequest::outcomeOf(const QNetworkReply& reply) {
 }
 
 void NetworkRequest::onFinished() {
-    const bool isCut = httpStatusOf(*m_reply) == 0 && m_reply->error() != QNetworkReply::NoError &&
-                       m_reply->error() != QNetworkReply::OperationCanceledError; // or too late
-    if (m_beside && isCut && !m_transfer.stopping)
-        return takeBeside();
+    const QNetworkReply::NetworkError error = m_reply->error();
+    const bool isCut = error != QNetworkReply::NoError &&
+                       error != QNetworkReply::OperationCanceledError && // or too late
+                       (httpStatusOf(*m_reply) == 0 || error < QNetworkReply::ContentAccessDenied);
+    if (!m_besides.isEmpty() && isCut && !m_transfer.stopping)
+        return takeBeside(m_besides.last());
     if (const std::optional<QUrl> target = redirectToFollow())
         return followRedirect(*target);
 
@@ -821,7 +869,7 @@ void NetworkRequest::onSslErrors(const QList<QSslError>& errors) {
 }
 
 void NetworkRequest::onAuthenticationRequired(QNetworkReply* reply, QAuthenticator* authenticator) {
-    if (reply != m_reply && reply != m_beside)
+    if (reply != m_reply && !m_besides.contains(reply))
         return;
     qCDebug(FRAMEWORK_NETWORK) << Q_FUNC_INFO << "Begin";
     if (!SecretUtility::mayReceiveSecretOf(reply->url(), m_sent.url) ||

@@ -83,7 +83,9 @@ TestCase {
         compare([request.errorText, TestFiles.readText(request.responsePath)], ["", "chart"])
         compare([change.readyState, forgetful.requestCount("/edit")], [NetworkRequest.HEADERS_RECEIVED, 1])
 
-        forgetful.answer("/notes", [{ body: "all of them", stallAfter: 3 }, { body: "all of them" }])
+        // Some lines let only short answers through.
+        const half = { body: "all of them", stallAfter: 3 }, none = { body: "all of them", stallAfter: 0 }
+        forgetful.answer("/notes", [half, none, half, { stall: true }, half, { body: "all of them" }])
         request.responsePath = ""
         fetch("GET", forgetful.url("/notes"))
         compare([request.errorText, request.responseText], ["", "all of them"])
@@ -372,6 +374,7 @@ TestCase {
         const rest = part("4-9/10", "456789")
         const page = { headers: { "Content-Type": "text/html" }, body: "<html>Sign in" }
         return [{ tag: "silent", begun: { stallAfter: 4 }, replies: [rest], text: "0123456789" },
+                { tag: "silent again", replies: [Object.assign({ stallAfter: 0 }, rest), rest], text: "0123456789" },
                 { tag: "cut", replies: [rest], text: "0123456789" },
                 { tag: "cut again", replies: [Object.assign({ cutAfter: 3 }, rest), part("7-9/10", "789")], text: "0123456789" },
                 { tag: "lost, then the rest", replies: [{ hangUp: true }, { hangUp: true }, { hangUp: true },
