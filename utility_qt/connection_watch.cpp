@@ -3,6 +3,7 @@
 #include "utility_qt/stalled_answer.h"
 
 #include <QFile>
+#include <QNetworkInterface>
 #include <QNetworkProxy>
 #include <QUrl>
 
@@ -73,6 +74,20 @@ bool isDead(int descriptor, std::chrono::milliseconds longestSilence) {
                                                     std::chrono::microseconds(info.tcpi_rto));
     const bool isAskedInVain = info.tcpi_probes > 1; // the answer to a single one may be on its way
     return (isRepeatedInVain || isAskedInVain) && silence >= longestSilence;
+}
+
+// Whether the machine still has the address from which the connection was made. If it has joined
+// another network since, no answer finds the way back.
+bool hasOwnAddress(int descriptor) {
+    sockaddr_storage own{};
+    socklen_t size = sizeof own;
+    if (::getsockname(descriptor, reinterpret_cast<sockaddr*>(&own), &size) != 0)
+        return true;
+    const QHostAddress address(reinterpret_cast<const sockaddr*>(&own));
+    const QList<QHostAddress> all = QNetworkInterface::allAddresses();
+    return address.isLoopback() || std::ranges::any_of(all, [&](const QHostAddress& present) {
+               return present.isEqual(address, QHostAddress::TolerantConversion);
+           });
 }
 
 int unconfirmedBytes(int descriptor) {
@@ -236,7 +251,10 @@ void ConnectionWatch::look() {
         emit moved();
     // What can't be sent twice outlives a short dead spot on the road.
     const auto hasDied = [](const Connection& connection) {
-        return isDead(connection.descriptor, 2 * StalledAnswer::longestSilence());
+        const std::chrono::milliseconds silence = StalledAnswer::longestSilence();
+        return isDead(connection.descriptor, silence) &&
+               (isDead(connection.descriptor, 2 * silence) ||
+                !hasOwnAddress(connection.descriptor));
     };
     if (!m_found.empty() && std::ranges::all_of(m_found, hasDied)) {
         m_pulse.stop();

@@ -13,8 +13,9 @@ class QNetworkProxy;
 class QUrl;
 
 // Tells that the connection of a request is dead: for 20 seconds the other side's system has
-// confirmed nothing, however often it was asked. That of a server which works long on a request, or
-// is slow to read it, confirms at once, and so the server gets its time.
+// confirmed nothing, however often it was asked, or for 10 if the machine has lost the address from
+// which it was made. That of a server which works long on a request, or is slow to read it,
+// confirms at once, and so the server gets its time.
 //
 // Qt doesn't show the connection of a reply. This finds it among those of the process, as one that
 // wasn't there before the request.
