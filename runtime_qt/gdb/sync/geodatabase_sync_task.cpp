@@ -173,7 +173,7 @@ Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::register_(Service_request se
 Job<GeodatabaseSyncStatusInfo> GeodatabaseSyncTask::unregister_(Service_request service,
                                                                 QString replicaId) {
     Service_request removal = service.below("/unRegisterReplica");
-    removal.add("replicaID", replicaId).post_with_query();
+    removal.add("replicaID", replicaId).post_with_query().may_be_repeated();
     Status status;
     status.fromVariantMap(co_await request_json(removal));
     if (status.status() != GeodatabaseStatusCompleted)
