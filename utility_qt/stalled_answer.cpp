@@ -27,6 +27,11 @@ std::chrono::milliseconds firstLook() {
     return StalledAnswer::longestSilence() * 3 / 10;
 }
 
+// Between the repeats of a light request.
+std::chrono::milliseconds pauseOfLight() {
+    return StalledAnswer::longestSilence() * 2 / 3;
+}
+
 // What silences have turned out to mean, by server. For any thread.
 enum class Finding {
     none,
@@ -192,8 +197,10 @@ void StalledAnswer::stop() {
 
 std::chrono::milliseconds StalledAnswer::untilStalled() const {
     const bool isSlow = m_isInBody && findings().of(server()).finding == Finding::isSlow;
-    const int patience = isSlow ? 3 : m_isInBody && m_isRepeatedInBody ? 2 : 1;
-    return patience * longestSilence() - silence();
+    const bool isRepeated = m_isInBody && m_isRepeatedInBody;
+    if (m_request.isLight)
+        return (isRepeated ? pauseOfLight() : longestSilence()) - silence();
+    return (isSlow ? 3 : isRepeated ? 2 : 1) * longestSilence() - silence();
 }
 
 // Whether another request has just been repeated, and one that has been silent for so long is lost
@@ -201,7 +208,7 @@ std::chrono::milliseconds StalledAnswer::untilStalled() const {
 // computes.
 bool StalledAnswer::isOutcomeNear() const {
     const Findings::Entry found = findings().of(server());
-    return found.finding == Finding::beingTried && !m_isInBody &&
+    return found.finding == Finding::beingTried && !m_isInBody && !m_request.isLight &&
            !found.age.hasExpired(longestSilence().count()) &&
            (m_request.isCheap || silence() >= 2 * longestSilence());
 }
@@ -212,19 +219,23 @@ bool StalledAnswer::isOutcomeNear() const {
 bool StalledAnswer::isOverdue() const {
     if (m_isInBody)
         return true;
+    if (m_request.isLight)
+        return !m_isRepeated || m_sinceRepeated.hasExpired((longestSilence() / 2).count());
     const bool isLate = silence() >= 3 * longestSilence();
-    const std::chrono::milliseconds timeOfRepeat = 5 * longestSilence() / 2;
     const Findings::Entry found = findings().of(server());
-    const bool isAtWork = found.finding == Finding::isSlow &&
-                          (m_request.isCheap ? !isLate : silence() < 2 * found.slowness);
+    const std::chrono::milliseconds timeOfRepeat = 5 * longestSilence() / 2;
     if (found.finding == Finding::beingTried && m_request.isCheap &&
         found.age.hasExpired(timeOfRepeat.count()))
         return true;
-    if (m_isRepeated && (!m_request.isCheap || found.finding != Finding::hasLost)) {
+    const bool isAtWork = found.finding == Finding::isSlow &&
+                          (m_request.isCheap ? !isLate : silence() < 2 * found.slowness);
+    if (m_isRepeated) {
+        const bool isLost = m_request.isCheap && found.finding == Finding::hasLost;
         const bool mayGoOn =
             m_request.isCheap ? found.finding != Finding::beingTried : m_request.keepsRepeats;
-        return mayGoOn && !isAtWork &&
-               m_sinceRepeated.hasExpired((timeOfRepeat + m_request.timeOnLine).count());
+        const std::chrono::milliseconds time =
+            isLost ? 3 * longestSilence() / 2 : timeOfRepeat + m_request.timeOnLine;
+        return mayGoOn && !isAtWork && m_sinceRepeated.hasExpired(time.count());
     }
     if (found.finding == Finding::isSlow && !isAtWork)
         return isLate;
@@ -324,8 +335,9 @@ void StalledAnswer::onAnswered() {
         return m_pause.start(left);
     m_isServerAwake = true;
     const Finding found = findings().of(server()).finding;
-    m_pause.start(isOutcomeNear() ? moment()
-                                  : (found == Finding::hasLost ? 2 : 1) * longestSilence());
+    m_pause.start(isOutcomeNear()     ? moment()
+                  : m_request.isLight ? pauseOfLight()
+                                      : longestSilence());
     if (!m_isLost && !isOverdue())
         return;
     --repeatsLeft();
@@ -338,7 +350,8 @@ void StalledAnswer::onAnswered() {
         emit repeatWanted();
         return;
     }
-    const bool isTrial = !m_isRepeated || !m_request.keepsRepeats; // others wait for only one
+    const bool isTrial = // others wait for only one
+        !m_isRepeated || !(m_request.keepsRepeats || m_request.isLight);
     if (!std::exchange(m_isLost, false) && isTrial && found != Finding::hasLost &&
         (found != Finding::isSlow || !m_request.wasConnectionIdle))
         findings().note(server(), Finding::beingTried);

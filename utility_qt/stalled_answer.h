@@ -30,6 +30,7 @@ class QNetworkReply;
 //   What was lost like it follows once its outcome is known. A connection that had been idle for
 //   long is the likelier reason, and isn't waited for. A server that has lately been slow gets
 //   twice the time that it then took, if that is more, but only 30 seconds for what is cheap.
+//   What is light has no such time, and is repeated after 10 seconds, then each 7.
 // - If part of the body has come, the server has done its work, and the request is repeated as soon
 //   as the question is answered. A repeat that stops in the middle, too, gets 20 seconds. A server
 //   whose answers have gone on after such a silence gets 30. One of which nothing comes is repeated
@@ -78,6 +79,7 @@ public:
     struct Request {
         bool wasConnectionIdle = false; // for `longestIdleness` or more, so that it may have died
         bool isCheap = false;           // for the server, as a tile is
+        bool isLight = false;           // cheap, and given up after `lightFailureAfter`
         bool keepsRepeats = false;      // another repeat cuts off none of those before it
         int repeats = 3;                // at most
         bool wasLedElsewhere = false;   // by a redirect, and can be sent anew from the start

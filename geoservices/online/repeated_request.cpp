@@ -31,9 +31,11 @@ void RepeatedRequest::stop() {
 // Until it begins to be answered, the request may wait for its turn behind others.
 void RepeatedRequest::watch(const QNetworkReply& reply) {
     m_hasBegun = false;
+    const std::chrono::milliseconds patience(reply.request().transferTimeout());
     m_stalled.watch(
         reply, {.wasConnectionIdle = m_first->idlenessBefore() >= StalledAnswer::longestIdleness,
                 .isCheap = true,
+                .isLight = patience <= StalledAnswer::lightFailureAfter,
                 .repeats = 4});
     connect(&reply, &QNetworkReply::metaDataChanged, &m_stalled, [this] {
         m_hasBegun = true;

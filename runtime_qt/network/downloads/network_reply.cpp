@@ -38,6 +38,7 @@ void Network_reply::send_() {
     const bool goes_on = part_.size() > 0 && !part_.version().isEmpty();
     request_.range_start = goes_on ? part_.size() : -1;
     request_.if_range = goes_on ? part_.version() : QByteArray();
+    request_.is_cheap = goes_on; // the file is there
     if (goes_on)
         part_.askForRest();
     else

@@ -552,6 +552,18 @@ private slots:
         }
     }
 
+    void aLightRequestIsAskedForMoreOftenAsItIsSoonGivenUp() {
+        StalledAnswer::setLongestSilence(1s);
+        server.answerInTurn("/light", {{.stall = true}, {.stall = true}, {.body = "good"}});
+        Http_request request(server.url("/light"), nullptr);
+        request.is_light = true;
+        std::optional<Http_result> answer;
+        const Http_transfer transfer(client, request,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY_WITH_TIMEOUT(answer, 3000);
+        QCOMPARE(answer->body, "good");
+    }
+
     // One of them may be what the server works on, so it goes on beside the others.
     void aPictureIsAskedForAgainUntilOneIsDrawn() {
         const HttpReply lost{.stall = true}, late{.body = "good", .delayMs = 1400};

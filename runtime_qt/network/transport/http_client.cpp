@@ -339,6 +339,7 @@ void Http_transfer::watch_() {
     const bool is_long_work = request_.timeout.count() > 0;
     StalledAnswer::Request watched;
     watched.isCheap = request_.is_cheap || request_.is_light;
+    watched.isLight = request_.is_light;
     watched.wasConnectionIdle =
         client_.access_managers_.idleness(*reply_->manager(), request_.url) >=
         StalledAnswer::longestIdleness;
