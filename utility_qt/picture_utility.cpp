@@ -119,6 +119,22 @@ QImage PictureUtility::read(const QByteArray& bytes, const QByteArray& format, q
     return device.open(QIODevice::ReadOnly) ? read(device, format, screenRatio) : QImage();
 }
 
+// Some formats are decoded at the smaller size, which is far faster.
+QImage PictureUtility::readUpright(const QByteArray& bytes, QSize most) {
+    if (isTooLarge(bytes))
+        return {};
+    QBuffer device;
+    device.setData(bytes);
+    QImageReader reader(&device);
+    reader.setAutoTransform(true);
+    if (reader.transformation() & QImageIOHandler::TransformationRotate90)
+        most.transpose();
+    const QSize size = reader.size();
+    if (size.width() > most.width() || size.height() > most.height())
+        reader.setScaledSize(size.scaled(most, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    return reader.read();
+}
+
 QImage PictureUtility::readFile(const QString& path, const QByteArray& format, qreal screenRatio) {
     QFile file(path);
     return FileUtility::openToReadWhole(file) ? read(file, format, screenRatio) : QImage();

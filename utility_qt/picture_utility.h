@@ -15,6 +15,9 @@ QImage read(const QByteArray& bytes, const QByteArray& format = {}, qreal screen
 // Null also for a device and a pipe, whose end may never come.
 QImage readFile(const QString& path, const QByteArray& format = {}, qreal screenRatio = 1);
 
+// For people to look at: as its camera was held, and within `most`. Null for what `read` refuses.
+QImage readUpright(const QByteArray& bytes, QSize most = {2048, 2048});
+
 // Whether `read` would refuse it for its size, or since it is dangerous.
 bool isTooLarge(const QByteArray& bytes);
 

@@ -6,9 +6,6 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
 
-#include <QBuffer>
-#include <QImageReader>
-
 namespace {
 
 constexpr int longestSide = 2048;
@@ -17,21 +14,6 @@ QSize mostOf(const QSize& requested) {
     const QSize most(requested.width() > 0 ? requested.width() : longestSide,
                      requested.height() > 0 ? requested.height() : longestSide);
     return most.boundedTo({longestSide, longestSide});
-}
-
-// As its camera was held. Some formats are decoded at the smaller size, which is far faster.
-QImage readUpright(QByteArray bytes, QSize most) {
-    if (PictureUtility::isTooLarge(bytes))
-        return {};
-    QBuffer device(&bytes);
-    QImageReader reader(&device);
-    reader.setAutoTransform(true);
-    if (reader.transformation() & QImageIOHandler::TransformationRotate90)
-        most.transpose();
-    const QSize size = reader.size();
-    if (size.width() > most.width() || size.height() > most.height())
-        reader.setScaledSize(size.scaled(most, Qt::KeepAspectRatio).expandedTo({1, 1}));
-    return reader.read();
 }
 
 using Vorl_runtimecore::Common::Shared_room;
@@ -74,7 +56,7 @@ QImage withinRoom(const QImage& image) {
 
 QImage showPicture(const QByteArray& bytes, const QString& name, const QSize& requested,
                    QSize* size) {
-    QImage image = readUpright(bytes, mostOf(requested));
+    QImage image = PictureUtility::readUpright(bytes, mostOf(requested));
     if (image.isNull()) {
         qWarning("%s is not shown: it is damaged or far too large.", qUtf8Printable(name));
         image = QImage(1, 1, QImage::Format_ARGB32_Premultiplied);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "runtime_qt/core/job_runner.h"
 #include "utility_qt/network_retry.h"
 
 #include <QUrl>
@@ -36,6 +37,7 @@ signals:
 private:
     void ask();
     void onAnswer(const VorlRuntimeQt::Http_result& answer);
+    void show(const QByteArray& picture);
     void setSource(const QString& source);
 
     QUrl m_address;
@@ -43,4 +45,5 @@ private:
     NetworkRetry m_retry;
     std::shared_ptr<VorlRuntimeQt::Http_client> m_client; // of all downloads
     std::unique_ptr<VorlRuntimeQt::Http_transfer> m_transfer;
+    VorlRuntimeQt::Job_runner m_reduction{this};
 };

@@ -542,6 +542,13 @@ MapTestCase {
         const popup = createTemporaryObject(popups, test, { popupInfo: { mediaInfos: [media] }, attributes: { Note: "oak" } })
         tryVerify(() => findChild(popup, "picture").implicitWidth === 30)
         server.setClientPause(0)
+
+        picture.clear(3000, 2000)
+        verify(picture.save(path + ".bmp")) // 18 MB, and a popup may have many
+        server.answer("/elm.png", { body: TestFiles.readBytes(path + ".bmp") })
+        popup.attributes = { Note: "elm" }
+        tryVerify(() => findChild(popup, "picture").implicitWidth === 2048)
+        verify(String(findChild(popup, "picture").source).length < 1000000)
     }
 
     function test_aServiceThatFailsIsNoEmptyResult() {
