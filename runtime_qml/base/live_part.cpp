@@ -314,9 +314,10 @@ QObject* LivePart::asRead(quint64 moment) const {
     return then == m_asRead.rend() ? part() : then->get();
 }
 
-// Before the owner gets another value.
+// Before the owner gets another value. What a binding gives comes back by that, as when one State
+// follows another: the object that they have read stands for what was there before both.
 void LivePart::noteReader() {
-    if (!std::exchange(m_isRead, false))
+    if (!std::exchange(m_isRead, false) || (!m_asRead.empty() && source().isBound))
         return;
     constexpr std::size_t mostReaders = 8;
     if (m_asRead.size() == mostReaders)

@@ -165,8 +165,10 @@ TestCase {
             Graphic { id: mark; symbol: SimpleMarkerSymbol { color: "blue"; size: thick } }
             Rectangle { id: box; color: "blue"; width: thick }
             SimpleMarkerSymbol { id: large; color: "black"; size: 77 }
+            SimpleMarkerSymbol { id: huge; size: 99 }
 
             states: [
+                State { name: "huge"; PropertyChanges { target: mark; symbol: huge } },
                 State {
                     name: "both"
                     PropertyChanges { target: mark; symbol.color: "red"; symbol.size: 10 }
@@ -210,6 +212,17 @@ TestCase {
                 }
             }
         }
+    }
+
+    function test_wholeValuesInARow() {
+        const scene = createTemporaryObject(walks, test)
+        for (const name of ["whole", "huge", "whole"]) {
+            scene.state = name
+            compare(scene.mark.symbol.size, name === "huge" ? 99 : 77)
+        }
+        scene.state = ""
+        thick = 6
+        compare(`${scene.mark.symbol.color} ${scene.mark.symbol.size}`, "#0000ff 6")
     }
 
     Component {
