@@ -36,7 +36,10 @@ bool ScriptEngine::isSettingInitialValues(const QJSEngine* engine) {
 }
 
 quint64 ScriptEngine::wrapperOf(QV4::ExecutionEngine* engine, QObject* object, QObject* shown) {
-    if (shown != object || !QQmlData::get(object)->jsWrapper.isUndefined())
+    const QQmlData* const data = QQmlData::get(object);
+    // Another engine may have one of its own.
+    const bool isMade = data->jsEngineId == engine->m_engineId && !data->jsWrapper.isUndefined();
+    if (shown != object || isMade)
         return QV4::QObjectWrapper::wrap(engine, shown);
     return engine->memoryManager->allocate<QV4::QObjectWrapper>(object)->asReturnedValue();
 }
