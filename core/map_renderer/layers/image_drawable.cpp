@@ -432,8 +432,8 @@ Geometry::Envelope_2D Image_drawable::image_extent_() const {
     return current_ ? current_->extent() : Geometry::Envelope_2D{};
 }
 
-// Takes the wider image alone while the others are small in the view, or were made for one so far
-// away that their symbols are giants.
+// Takes the wider image alone while the others are small in the view and their symbols further from
+// the right size than its own, or were made for one so far away that their symbols are giants.
 Image_drawable::Image_in_frame
 Image_drawable::own_image_in_frame_(const Display_properties& display,
                                     const Geometry::Envelope_2D& view, float& former_share) {
@@ -466,18 +466,22 @@ Image_drawable::own_image_in_frame_(const Display_properties& display,
     if (wider_.empty())
         return frame;
     double covered = 0;
+    double shrunk = 0; // how many times, of the image that covers most
     double coarsest = std::numeric_limits<double>::infinity();
     for (const auto& image : {current_, previous_}) {
         if (!image || image->is_empty())
             continue;
         if (image->symbol_resolution() > much_enlarged * resolution)
             coarsest = std::min(coarsest, image->symbol_resolution());
-        else
-            covered = std::max(covered, image->covered_share(view));
+        else if (const double share = image->covered_share(view); share > covered) {
+            covered = share;
+            shrunk = resolution / image->symbol_resolution();
+        }
     }
     const auto wider = covered < all ? wider_image_for_(view, resolution, covered) : nullptr;
     if (wider && wider->symbol_resolution() < coarsest) {
-        if (covered < small) {
+        const double enlarged = wider->symbol_resolution() / resolution;
+        if (covered == 0 || (covered < small && enlarged <= shrunk)) {
             frame = {};
             former_share = 0;
         }
