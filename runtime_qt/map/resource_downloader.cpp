@@ -14,6 +14,9 @@ namespace {
 
 using Core_resource = Vorl_runtimecore::Map_renderer::Resource;
 
+// In MB, for the pictures of all symbols from the web, without the first MB of each.
+constinit Vorl_runtimecore::Common::Shared_room room_for_pictures(128);
+
 // Services send their errors as JSON, also with a status that says success.
 bool carries_resource(const Connect_message& reply) {
     if (reply.status != Message_status::completed || reply.response.isEmpty())
@@ -108,13 +111,28 @@ void Resource_downloader::deliver_(const Connect_message& reply) {
     if (reply.lost || is_refused)
         return;
     const bool is_file = !FileUtility::isUrl(QUrl(url));
-    const Core_resource resource = !carries_resource(reply) ? resource_of({})
+    const bool is_kept = carries_resource(reply) && (is_file || has_room_for_(reply.response));
+    const Core_resource resource = !is_kept  ? resource_of({})
                                    : is_file ? resource_in_file(reply.response, url, screen_ratio_)
                                              : resource_of(reply.response);
     if (resource.is_null)
         resources_->on_resource_unavailable(name);
     else
         resources_->on_resource_available(name, resource);
+}
+
+bool Resource_downloader::has_room_for_(const QByteArray& picture) {
+    const int megabytes = picture.size() >> 20;
+    if (megabytes == 0)
+        return true;
+    auto room = room_for_pictures.take(megabytes);
+    if (!room) {
+        qWarning("A symbol lacks its picture of %d MB: all together take too much.", megabytes);
+        return false;
+    }
+    const std::lock_guard lock(mutex_);
+    rooms_.push_back(std::move(room));
+    return true;
 }
 
 void Resource_downloader::ask_again_() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/common/shared_room.h"
 #include "runtime_qt/map/images.h"
 #include "runtime_qt/network/messages.h"
 #include "utility_qt/network_retry.h"
@@ -38,6 +39,7 @@ private:
     void deliver_(const Connect_message& reply);
     void ask_again_();
     void ask_as_user_();
+    bool has_room_for_(const QByteArray& picture);
 
     const std::shared_ptr<Resources> resources_;
     const float screen_ratio_ = Screen_density::of_primary_screen().ratio;
@@ -47,6 +49,7 @@ private:
     QHash<int, QString> names_; // of the requests under way: a request may change its URL
     QStringList missing_;
     QHash<QString, QStringList> refused_; // to the tokens that were known then
+    std::vector<Vorl_runtimecore::Common::Shared_room::Part> rooms_; // of what `resources_` keeps
 
     NetworkRetry retry_;
 

@@ -429,6 +429,21 @@ MapTestCase {
         compare(requestCounts(), [1, 1])
     }
 
+    function test_thePicturesOfSymbolsDontFillTheMemory() {
+        const log = createTemporaryObject(logs, test)
+        const picture = new Uint8Array(50 << 20)
+        picture.set(new Uint8Array(TestTiles.png("#00ff00")))
+        server.answer("/heavy/*", { body: picture.buffer })
+        const uniqueValueInfos = [1, 2, 3].map(
+            value => ({ value, symbol: { type: "vorlPMS", url: server.url("/heavy/" + value), width: 20, height: 20 } }))
+        const webMap = town("KartixFeatureLayer")
+        webMap.operationalLayers[1].layerDefinition = { drawingInfo: { renderer: { type: "uniqueValue", field1: "Kind", uniqueValueInfos } } }
+        offer("heavy", webMap)
+        const map = readyMap(webMaps, { webMapId: "heavy" })
+        const shownCount = () => colorsAt(map, [1476100, 7086000], [1476200, 7086000], [1476300, 7086000]).filter(color => color === "#00ff00").length
+        eventually(() => [shownCount(), log.warnings.filter(line => line.includes("lacks its picture")).length], [2, 1])
+    }
+
     function test_whatIsNoWebMapIsReported_data() {
         return ["<html>", "null", "[]", '{"baseMap":{"baseMapLayers":7}}',
                 JSON.stringify({ baseMap: { baseMapLayers: [{ url: server.url("/gone"), layerType: "KartixTiledMapServiceLayer" }] } }),
