@@ -224,7 +224,9 @@ bool Map::prepare_frame_(const Pulse_state& state) {
         redraw_requested_ = true;
         lock.unlock();
         const bool has_layer_left = asked_generation_ != state.snapshot_generation;
-        const bool is_drawn_again = has_layer_left || prepared.has_arrivals;
+        // For late features the arrivals can wait: the names would fade from the frame meanwhile.
+        const bool is_drawn_again =
+            has_layer_left || (prepared.has_arrivals && !prepared.lacks_features);
         if (is_drawn_again)
             ask_for_frame_(state.snapshot_generation);
         return is_drawn_again;
