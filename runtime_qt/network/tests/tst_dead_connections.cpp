@@ -289,6 +289,24 @@ private slots:
         }
     }
 
+    void afterALostChangeNoKeptConnectionIsTrusted() {
+        std::optional<Http_result> answer;
+        auto transfer = ask("/before", answer);
+        QTRY_VERIFY(answer);
+        server.answer("/change", {.stall = true});
+        Http_client::set_timeout(500ms);
+        const auto reset = qScopeGuard([] { Http_client::set_timeout(2min); });
+        answer.reset();
+        transfer = ask("/change", answer, Http_request::Method::post);
+        QTRY_VERIFY(answer);
+        QVERIFY(answer->outcome_unknown);
+        answer.reset();
+        transfer = ask("/after", answer);
+        QTRY_VERIFY(answer);
+        QVERIFY(server.requests("/after")[0].connection !=
+                server.requests("/before")[0].connection);
+    }
+
     // However long its bytes may need on a slow line. A server that only takes its time is waited
     // for.
     void whatMayBeRepeatedIsSoonGivenUpAfterASilence() {

@@ -116,10 +116,9 @@ std::chrono::seconds Access_managers::idleness(const QNetworkAccessManager& mana
 }
 
 void Access_managers::retire(const QNetworkAccessManager& manager) {
-    const auto entry =
-        std::ranges::find(entries_, &manager, [](const Entry& e) { return &e.manager; });
-    if (entry != entries_.end())
-        entry->is_retired = true;
+    // That of a request which is sent once is another one's child.
+    for (Entry& entry : entries_)
+        entry.is_retired |= &entry.manager == &manager || &entry.manager == manager.parent();
 }
 
 void Access_managers::drop_unused_() {

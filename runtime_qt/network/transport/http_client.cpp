@@ -507,6 +507,8 @@ void Http_transfer::finished_() {
     Body_reading reading;
     reading.result = result_of_reply(*reply_, std::exchange(gathered_, {}));
     memory_.clear();
+    if (reading.result.error == QNetworkReply::TimeoutError) // kept connections may be as dead
+        client_.access_managers_.retire(*reply_->manager());
     reading.most = request_.max_reply_bytes;
     reading.is_packed = reading.result.complete && !reading.result.body.isEmpty() &&
                         reply_->rawHeader("Content-Encoding").toLower() == "gzip";
