@@ -37,7 +37,10 @@ char32_t take_folded(std::string_view& text) {
         text.remove_prefix(1);
         return char32_t(letter);
     }
-    return char32_t(u_foldCase(UChar32(take_character(text)), U_FOLD_CASE_DEFAULT));
+    const char32_t letter = take_character(text);
+    return letter == U'İ' || letter == U'ı'
+               ? U'i'
+               : char32_t(u_foldCase(UChar32(letter), U_FOLD_CASE_DEFAULT));
 }
 
 // Without a language, ICU's order is that of bytes.
@@ -59,8 +62,12 @@ std::string to_upper(std::string_view text) {
 std::string to_lower(std::string_view text) {
     if (is_ascii(text))
         return Ascii::to_lower(text);
-    return converted(text, [&](icu::ByteSink& sink, UErrorCode& error) {
-        icu::CaseMap::utf8ToLower("", 0, piece(text), sink, nullptr, error);
+    std::string undotted(text);
+    constexpr std::string_view dotted = "İ";
+    for (std::size_t at = 0; (at = undotted.find(dotted, at)) != undotted.npos;)
+        undotted.replace(at, dotted.size(), "i");
+    return converted(undotted, [&](icu::ByteSink& sink, UErrorCode& error) {
+        icu::CaseMap::utf8ToLower("", 0, piece(undotted), sink, nullptr, error);
     });
 }
 
@@ -97,6 +104,14 @@ std::string shortened(std::string_view text, std::size_t most) {
         take_character(rest);
     std::string start(text.substr(0, text.size() - rest.size()));
     return rest.empty() ? start : start + "…";
+}
+
+bool equals_ignoring_case(std::string_view a, std::string_view b) {
+    while (!a.empty() && !b.empty()) {
+        if (take_folded(a) != take_folded(b))
+            return false;
+    }
+    return a.empty() && b.empty();
 }
 
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape) {

@@ -7,7 +7,8 @@
 // Texts in UTF-8 as people read, sort and search them.
 namespace Vorl_runtimecore::Common::Unicode {
 
-// The letter case of Unicode itself, which is the same in every country.
+// The letter case of Unicode itself, which is the same in every country, but for the dot that it
+// adds to the small letter of "İ".
 std::string to_upper(std::string_view text);
 std::string to_lower(std::string_view text);
 
@@ -20,8 +21,12 @@ std::size_t count_letters(std::string_view text);
 // The text if it has no more characters than that, else as many of them and "…".
 std::string shortened(std::string_view text, std::size_t most);
 
-// SQL's LIKE whatever the letter case: "%" stands for any run of characters and "_" for one. The
-// character behind an `escape` stands for itself; 0 is none.
+// These two ignore letter case for everybody: in Turkish, "i" has the capital "İ", and "I" the
+// small letter "ı", so these four are alike.
+bool equals_ignoring_case(std::string_view a, std::string_view b);
+
+// SQL's LIKE: "%" stands for any run of characters and "_" for one. The character behind an
+// `escape` stands for itself; 0 is none.
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape = 0);
 
 // These two go by the user's language. The first is less than 0 if `a` comes before `b`.

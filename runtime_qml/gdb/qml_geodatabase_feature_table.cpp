@@ -143,7 +143,10 @@ void LocalTable::setFeatureServiceLayerId(int layerId) {
 
 void LocalTable::setFeatureServiceLayerName(const QString& layerName) {
     const QString former = featureServiceLayerName();
-    const bool isOpen = layerName.compare(former, Qt::CaseInsensitive) == 0;
+    const auto* const opened = table().geodatabase();
+    const auto* const named =
+        opened ? opened->geodatabaseFeatureTableByLayerName(layerName) : nullptr;
+    const bool isOpen = named && named->featureServiceLayerName() == former;
     m_layerName = layerName;
     isOpen ? bind(true) : exchange(layerName, true);
     tellIfOther(former, featureServiceLayerName(), &LocalTable::featureServiceLayerNameChanged);

@@ -13,7 +13,7 @@ TEST(Unicode_text, knows_all_letters_and_the_users_order_and_dates) {
     icu::Locale::setDefault("tr_TR", error);
     EXPECT_EQ(to_upper("Würzburg im Winter, Straße, Москва"),
               "WÜRZBURG IM WINTER, STRASSE, МОСКВА");
-    EXPECT_EQ(to_lower("ÄRGER IN ΟΔΟΣ"), "ärger in οδος");
+    EXPECT_EQ(to_lower("ÄRGER IN ΟΔΟΣ, İZMİR"), "ärger in οδος, izmir");
     EXPECT_LT(compare_for_people("Ärger", "zebra"), 0);
     EXPECT_LT(compare_for_people("zebra", "Zürich"), 0);
     EXPECT_EQ(short_date(std::chrono::year(2024) / 2 / 29), "29.02.2024");
@@ -43,6 +43,14 @@ TEST(Unicode_text, is_like_a_pattern_as_sqlite_takes_it) {
     for (const auto& [text, pattern, expected] : cases)
         EXPECT_EQ(is_like(text, pattern, '!'), expected) << text << " like " << pattern;
     EXPECT_TRUE(is_like("a!", "a!"));
+}
+
+TEST(Unicode_text, ignores_the_letter_case_of_turkish_too) {
+    for (const char* name : {"İSMAİL IŞIK", "ISMAIL IŞIK", "ismail ışık"}) {
+        EXPECT_TRUE(equals_ignoring_case(name, "İsmail Işık")) << name;
+        EXPECT_TRUE(is_like(name, "%ismail I%")) << name;
+    }
+    EXPECT_FALSE(equals_ignoring_case("İLÇE", "ilçeler"));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "runtime_qt/gdb/tables/geodatabase.h"
 
 #include "core/common/sqlite_exceptions.h"
+#include "core/common/unicode_text.h"
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/database/database_cache.h"
@@ -243,11 +244,17 @@ GeodatabaseFeatureTable* Geodatabase::geodatabaseFeatureTableByLayerId(int layer
 
 GeodatabaseFeatureTable*
 Geodatabase::geodatabaseFeatureTableByLayerName(const QString& layerName) const {
+    const std::string wanted = layerName.toStdString();
+    GeodatabaseFeatureTable* alike = nullptr;
     for (GeodatabaseFeatureTable* table : geodatabaseFeatureTables()) {
-        if (table->featureServiceLayerName().compare(layerName, Qt::CaseInsensitive) == 0)
+        const QString name = table->featureServiceLayerName();
+        if (name == layerName)
             return table;
+        if (!alike &&
+            Vorl_runtimecore::Common::Unicode::equals_ignoring_case(name.toStdString(), wanted))
+            alike = table;
     }
-    return nullptr;
+    return alike;
 }
 
 } // namespace VorlRuntimeQt

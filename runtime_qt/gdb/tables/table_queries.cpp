@@ -10,6 +10,8 @@
 #include "runtime_qt/geometry/wrap_around_util.h"
 #include "runtime_qt/services/feature_service/feature_layer_info.h"
 
+#include <QRegularExpression>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -282,8 +284,9 @@ Query Geodatabase_table_util::for_the_pool(Query query, const FeatureLayerInfo& 
     };
     if (!query.text().isEmpty() && !layer.displayField().isEmpty()) {
         const std::string field = Core_cache::quote_identifier(layer.displayField().toStdString());
-        narrow(QString("instr(lower(%1), lower('%2')) > 0")
-                   .arg(QString::fromStdString(field), query.text().replace('\'', "''")));
+        const QString text =
+            query.text().replace('\'', "''").replace(QRegularExpression("[\\\\%_]"), "\\\\0");
+        narrow(QString::fromStdString(field) + " LIKE '%" + text + "%' ESCAPE '\\'");
         query.setText({});
     }
     const TimeExtent* const extent = query.timeExtent();
