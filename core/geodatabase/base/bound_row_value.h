@@ -15,6 +15,9 @@ public:
 
     bool is_null() const { return command_->is_null(column_); }
     Value_type get_type() const { return command_->get_column_type(column_); }
+    Value_type get_type_for(Value_type field) const {
+        return command_->get_type_for(column_, field);
+    }
 
     template <class T>
     T as() const {

@@ -132,8 +132,13 @@ public:
     virtual bool has_global_id() = 0;
     virtual Guid get_global_id() = 0;
 
-    // The declared type; for a column without one, that of the current value.
+    // SQLite lets any column have any value. The current one is read as what it is if the declared
+    // type would cut it, and if there is none.
     virtual Value_type get_column_type(int column) = 0;
+
+    // The same for a field's `type`, which the column need not have declared. `null` for a value
+    // that is no date where one is wanted.
+    virtual Value_type get_type_for(int column, Value_type type) = 0;
 
     // Finds a column whatever the name's case and quoting, or throws Field_not_found_exception.
     virtual Bound_row_value operator[](std::string_view name) = 0;

@@ -69,7 +69,7 @@ Row_value read_column(const Bound_row_value& column) {
     case Value_type::raster:
         throw Raster_not_supported_exception("", this_library);
     case Value_type::null:
-        break;
+        return {};
     }
     throw Common::Internal_error_exception("", this_library);
 }

@@ -10,11 +10,14 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-Result_columns::Result_columns(const Sqlite_rs::Statement& statement,
-                               const Special_fields& fields) {
+Result_columns::Result_columns(const Sqlite_rs::Statement& statement, const Special_fields& fields,
+                               Database_type database) {
     for (int column = 0; column < statement.column_count(); ++column) {
         const std::string name = read_placeholder(statement.column_name(column));
-        const Value_type type = get_type(sqlite3_column_decltype(statement.handle(), column));
+        const char* const declared = sqlite3_column_decltype(statement.handle(), column);
+        const Value_type type = declared && database == Database_type::geopackage
+                                    ? get_package_type(declared)
+                                    : get_type(declared);
         const auto is = [&](const std::string& field) {
             return !field.empty() && Common::Ascii::equals_ignoring_case(name, field);
         };

@@ -26,7 +26,8 @@ class Result_columns {
 public:
     static constexpr int none = -1;
 
-    Result_columns(const Sqlite_rs::Statement& statement, const Special_fields& fields);
+    Result_columns(const Sqlite_rs::Statement& statement, const Special_fields& fields,
+                   Database_type database);
 
     int size() const { return int(names_.size()); }
     const std::string& name(int column) const { return names_[column]; }

@@ -33,19 +33,29 @@ std::optional<std::int32_t> find_schema_item(const std::shared_ptr<Database>& da
     return std::int32_t(item[0].integer());
 }
 
-// Of a column without a declared type, as expressions have in a view: that of its value in the
-// first row. Without one, or if that takes too much, it is `null`.
-Value_type type_of_first_value(const std::shared_ptr<Database>& database, std::string_view table,
-                               const std::string& column) {
+// Of a column without a declared type, as expressions have in a view: one for all that it has in
+// the first rows, or `null` if that is nothing. Later rows may have others, which are read as what
+// they are.
+Value_type type_of_first_values(const std::shared_ptr<Database>& database, std::string_view table,
+                                const std::string& column) {
     Sqlite_rs::Connection& connection = connection_of(database);
     const Sqlite_rs::Schema_limits::Glance glance(connection.schema_limits());
+    Value_type common = Value_type::null;
     try {
         auto row = connection.prepare("select " + Sqlite_rs::quote_bare_name(column) + " from " +
-                                      quote_name(table) + " limit 1");
-        return row.step() ? get_type(row[0].storage()) : Value_type::null;
+                                      quote_name(table) + " limit 100");
+        while (row.step()) {
+            const Value_type type = get_type(row[0].storage());
+            const bool are_numbers = std::max(type, common) <= Value_type::float64;
+            if (common == Value_type::null || type == Value_type::null || are_numbers)
+                common = std::max(type, common);
+            else if (type != common)
+                common = Value_type::string;
+        }
     } catch (const Common::Sqlite_interrupt_exception&) {
-        return Value_type::null;
+        return common; // of the rows until then
     }
+    return common;
 }
 
 // Views that join a table with several rows of another one repeat its ids.
@@ -189,7 +199,7 @@ Value_type get_type(const char* declared_type) {
 }
 
 Value_type get_package_type(std::string_view declared_type) {
-    const Value_type type = get_type(declared_type);
+    const Value_type type = declared_type.empty() ? Value_type::null : get_type(declared_type);
     if (type != Value_type::null)
         return type;
     const std::string name = Common::Ascii::to_lower(declared_type);
@@ -210,6 +220,31 @@ Value_type get_type(Sqlite_rs::Storage storage) {
     default:
         return Value_type::null;
     }
+}
+
+Value_type type_that_suits(Sqlite_rs::Value value, Value_type type) {
+    using enum Value_type;
+    const bool is_number = type >= int16 && type <= float64 && type != guid;
+    const bool takes_any = type == null || type == blob;
+    switch (value.storage()) {
+    case Sqlite_rs::Storage::integer: {
+        const bool is_too_large =
+            (type == int16 && !std::in_range<std::int16_t>(value.integer())) ||
+            (type == int32 && !std::in_range<std::int32_t>(value.integer()));
+        return takes_any || is_too_large ? int64 : type;
+    }
+    case Sqlite_rs::Storage::real:
+        return takes_any || type <= int64 || type == object_id ? float64 : type;
+    case Sqlite_rs::Storage::text:
+        if (is_number && value.text().empty())
+            return null;
+        return takes_any || is_number || type == object_id ? string : type;
+    case Sqlite_rs::Storage::blob:
+        return takes_any || is_number || type == object_id ? blob : type;
+    case Sqlite_rs::Storage::null:
+        break;
+    }
+    return type;
 }
 
 std::int32_t get_sqlite_master_id(const std::shared_ptr<Database>& database, std::string_view name,
@@ -262,9 +297,10 @@ std::vector<Field_definition> populate_field_definitions(const std::shared_ptr<D
             continue;
         const std::string_view declared = column[type_column].text();
         Value_type type = get_type(declared);
-        const bool is_key = keyless ? fields.empty() : column[key_column].integer() == 1;
-        if (geopackage && declared.empty() && (keyless || hidden >= generated))
-            type = type_of_first_value(database, table, name);
+        const bool is_key =
+            keyless ? fields.empty() : !declared.empty() && column[key_column].integer() == 1;
+        if (geopackage && declared.empty())
+            type = type_of_first_values(database, table, name);
         const bool is_whole = type >= Value_type::int16 && type <= Value_type::int64;
         const bool may_be_whole = keyless && type == Value_type::null;
         if (is_key && (is_whole || may_be_whole) &&

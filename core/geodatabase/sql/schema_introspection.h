@@ -14,11 +14,15 @@ Value_type get_type(std::string_view declared_type);
 Value_type get_type(const char* declared_type);
 
 // The same in a GeoPackage, where other programs declare what the standard does not know: numbers
-// such as "DECIMAL(5,2)", and texts.
+// such as "DECIMAL(5,2)", and texts; or nothing, for columns that take anything.
 Value_type get_package_type(std::string_view declared_type);
 
 // The widest type of what SQLite stores that way.
 Value_type get_type(Sqlite_rs::Storage storage);
+
+// `type`, unless that is `null` or would cut or lose the value: then the value's own. `null` for an
+// empty text among numbers.
+Value_type type_that_suits(Sqlite_rs::Value value, Value_type type);
 
 // `type` is that of sqlite_master, such as "table". Letter case counts. The first throws
 // Item_not_found_exception.

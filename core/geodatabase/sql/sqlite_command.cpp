@@ -267,18 +267,23 @@ bool Sqlite_command::row_passes_() {
 
 Result_columns& Sqlite_command::columns_() {
     if (!known_columns_)
-        known_columns_.emplace(usable_(), special_fields_);
+        known_columns_.emplace(usable_(), special_fields_, database_->get_database_type());
     return *known_columns_;
 }
 
-// Nothing keeps a GeoPackage's date columns free of texts that are no dates.
 bool Sqlite_command::is_null(int column) {
+    return column_(column).is_null() ||
+           (database_->get_database_type() == Database_type::geopackage &&
+            columns_().type(column) == Value_type::date && !is_date_(column));
+}
+
+// Nothing keeps a GeoPackage's date columns free of what is no date.
+bool Sqlite_command::is_date_(int column) {
     const Sqlite_rs::Value value = column_(column);
-    if (!value.is_text() || database_->get_database_type() != Database_type::geopackage ||
-        columns_().type(column) != Value_type::date)
-        return value.is_null();
-    read_date_ = find_geopackage_time(value.text());
-    return !read_date_;
+    if (database_->get_database_type() != Database_type::geopackage)
+        return true;
+    read_date_ = find_geopackage_time(value);
+    return read_date_.has_value();
 }
 
 Stored_value Sqlite_command::get_stored(int column) {
@@ -324,15 +329,17 @@ Blob Sqlite_command::get_as_bytes(int column) {
 
 Common::Date_time Sqlite_command::get_as_time(int column) {
     const Sqlite_rs::Value value = value_(column);
+    if (!read_date_ && !is_date_(column))
+        throw Common::Null_value_exception("", this_library);
     if (read_date_)
         return *read_date_;
-    if (value.is_number()) // also in a GeoPackage, such as an average
+    if (value.is_number())
         return Common::Date_time::from_julian_date(value.real());
-    if (const auto time = find_geopackage_time(value.text())) // also a shapefile's
+    if (const auto time = find_geopackage_time(value.text())) // a shapefile's
         return *time;
-    if (!dates_are_text_())
-        return Common::Date_time::from_julian_date(value.real());
-    throw Common::Null_value_exception("", this_library);
+    if (database_->get_database_type() == Database_type::none)
+        throw Invalid_date_exception("Unknown date format", this_library);
+    return Common::Date_time::from_julian_date(value.real());
 }
 
 Guid Sqlite_command::get_as_guid(int column) {
@@ -347,8 +354,17 @@ Sqlite_command::Geometry_ptr Sqlite_command::get_as_geometry(int column) {
 }
 
 Value_type Sqlite_command::get_column_type(int column) {
-    const Value_type declared = columns_().type(column);
-    return declared == Value_type::null ? get_type(column_(column).storage()) : declared;
+    return type_that_suits(column_(column), columns_().type(column));
+}
+
+Value_type Sqlite_command::get_type_for(int column, Value_type type) {
+    const Sqlite_rs::Value value = column_(column);
+    if (type == Value_type::date)
+        return is_date_(column) ? type : Value_type::null;
+    // A field takes texts also if nobody knows what a view will compute.
+    const bool is_computed_number = type == Value_type::string && value.is_number() &&
+                                    columns_().type(column) == Value_type::null;
+    return type_that_suits(value, is_computed_number ? Value_type::null : type);
 }
 
 Bound_row_value Sqlite_command::operator[](std::string_view name) {

@@ -80,6 +80,7 @@ public:
     bool has_global_id() override { return columns_().global_id() != Result_columns::none; }
     Guid get_global_id() override { return get_as_guid(columns_().global_id()); }
     Value_type get_column_type(int column) override;
+    Value_type get_type_for(int column, Value_type type) override;
     Bound_row_value operator[](std::string_view name) override;
     std::vector<Field_definition> describe() override;
 
@@ -101,6 +102,7 @@ private:
     void forget_read_value_();
     Sqlite_rs::Value value_(int column);
     bool dates_are_text_() const;
+    bool is_date_(int column);
 
     std::shared_ptr<Database> database_; // first, so that it goes last
     Sqlite_database& connection_;

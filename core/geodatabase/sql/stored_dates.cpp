@@ -157,6 +157,23 @@ std::optional<Common::Date_time> find_geopackage_time(std::string_view text) {
     return date->time_of_day ? date->moment() : Common::start_of_local_day(date->day);
 }
 
+std::optional<Common::Date_time> find_geopackage_time(Sqlite_rs::Value value) {
+    constexpr double first_day = 1721059.5, end = 5373484.5;
+    if (value.is_text())
+        return find_geopackage_time(value.text());
+    if (value.is_number() && value.real() >= first_day && value.real() < end)
+        return Common::Date_time::from_julian_date(value.real());
+    if (!value.is_integer() || !std::in_range<std::int32_t>(value.integer()))
+        return std::nullopt;
+    const int digits = int(value.integer());
+    const std::chrono::year_month_day day{std::chrono::year(digits / 10'000),
+                                          std::chrono::month(unsigned(digits / 100 % 100)),
+                                          std::chrono::day(unsigned(digits % 100))};
+    if (digits < 1000'01'01 || digits > 9999'12'31 || !day.ok())
+        return std::nullopt;
+    return Common::start_of_local_day(day);
+}
+
 std::string to_geopackage_time(Common::Date_time time) {
     const milliseconds since_epoch(time.to_unix_milliseconds());
     const auto day = std::chrono::floor<std::chrono::days>(since_epoch);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/common/date_time.h"
+#include "core/sqlite_rs/handles/value.h"
 
 #include <optional>
 #include <string>
@@ -29,6 +30,10 @@ std::optional<Date_text> read_date_text(std::string_view text);
 
 // A GeoPackage's date. A day alone is the one that the process's clock shows: its first moment.
 std::optional<Common::Date_time> find_geopackage_time(std::string_view text);
+
+// The same where other programs may have left a number: a Julian day of the years 0 to 9999, as an
+// average has, or a day such as 20151101.
+std::optional<Common::Date_time> find_geopackage_time(Sqlite_rs::Value value);
 
 // A time in UTC and the day that the process's clock shows, as a GeoPackage has them. They throw
 // Invalid_date_exception outside of the years 0 to 9999.

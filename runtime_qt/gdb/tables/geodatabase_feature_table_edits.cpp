@@ -76,6 +76,25 @@ void require_field(const Field_definition* field, const QString& name) {
         throw Exception("The table has no field \"" + name + "\".");
 }
 
+// Whoever changes other fields too may have read these long ago, so they are left as they are. What
+// the table notes about an edit is nobody's to change, and no reason to refuse it.
+void require_writable(Core_gdb::Table& table, const Row_values& values) {
+    const Core_gdb::Table_definition& definition = table.describe();
+    const std::set<std::string, Core_gdb::iless> notes{
+        definition.get_creator_field(), definition.get_creation_time_field(),
+        definition.get_editor_field(), definition.get_edit_time_field()};
+    QStringList refused;
+    for (const auto& [name, value] : values) {
+        if (!notes.contains(name) && !table.get_read_only_fields_().contains(name))
+            return;
+        if (!notes.contains(name))
+            refused.append(QString::fromStdString(name));
+    }
+    if (!refused.isEmpty())
+        throw Exception(refused.join(", ") +
+                        ": The table computes this itself, or it is only for reading.");
+}
+
 using Field_values = std::map<const Field_definition*, QVariant>;
 
 // Of two spellings, the table's own was read from it, and the other one was set since.
@@ -138,9 +157,24 @@ Row_values changed_values(const Core_gdb::Table_definition& table, const QVarian
     return values;
 }
 
+// Services count characters or UTF-16's units, of which there are no fewer.
+void check_length(const Field_definition& field, const Core_gdb::Row_value& value) {
+    if (field.get_type() != Value_type::string || field.get_width() <= 0 || value.is_null())
+        return;
+    const int length = QString::fromStdString(value.as<std::string>()).toUcs4().size();
+    if (length > field.get_width())
+        refuse_value(field, QString("The text has %1 characters, and the field takes %2.")
+                                .arg(length)
+                                .arg(field.get_width()));
+}
+
 // Refuses what the service would refuse later, when nobody can mend it any more. The feature has
 // the code of the row's subtype, unless that is one of the values.
-void check_domains(Core_gdb::Table& table, Row_values& values, const Feature& feature) {
+void check_values(Core_gdb::Table& table, Row_values& values, const Feature& feature) {
+    if (table.describe().get_change_tracked()) {
+        for (const auto& [name, value] : values)
+            check_length(table.describe().get_field(name), value);
+    }
     Row_values row = values;
     const std::string& name = table.describe().get_subtype_field();
     if (const Field_definition* const field = table.describe().find_field(name))
@@ -236,15 +270,13 @@ public:
             const Field_definition* const field = fields_[i];
             const auto column = (*row_)[int(i)];
             const auto given = attributes.find(field);
-            const bool is_common =
-                field->get_type() == Value_type::geometry ? geometry == shape_
-                : is_attribute(*field)
-                    ? given != attributes.end() &&
-                          is_as_read(*field,
-                                     Geodatabase_table_util::row_value_to_variant(field->get_type(),
-                                                                                  column),
-                                     given->second)
-                    : given == attributes.end();
+            const bool is_common = field->get_type() == Value_type::geometry ? geometry == shape_
+                                   : given == attributes.end()
+                                       ? !is_attribute(*field)
+                                       : is_as_read(*field,
+                                                    Geodatabase_table_util::row_value_to_variant(
+                                                        field->get_type(), column),
+                                                    given->second);
             if (!is_common)
                 continue;
             common.emplace(field->get_name(), column.get_stored());
@@ -274,6 +306,27 @@ private:
     Geometry shape_;
 };
 
+// Where a null is no value, it stands for the default, or for a key that is made.
+bool can_be_empty(const Field_definition& field) {
+    return field.get_nullable() && field.get_type() != Value_type::object_id &&
+           field.get_type() != Value_type::global_id;
+}
+
+// A deleted row that comes back as it was read.
+bool was_stored_so(const GeodatabaseFeatureTable& table, const Feature& feature) {
+    const auto* const read = qobject_cast<const GeodatabaseFeature*>(&feature);
+    return read && read->table() == &table && read->uniqueId() != -1 && !read->beforeChanges();
+}
+
+// A value that does not suit its field, for which there is no other way into the table.
+Core_gdb::Stored_value stored_as_read(Core_gdb::Table& table, const QVariant& value) {
+    Core_gdb::Cursor row = table.open_database_()->query("select ?");
+    row.bind_value(1, is_number(value) ? Core_gdb::Row_value(value.toDouble())
+                                       : Core_gdb::Row_value(value.toString().toStdString()));
+    row.next();
+    return row[0].get_stored();
+}
+
 struct New_row {
     Row_values values;
     Core_gdb::Stored_values copied;
@@ -290,11 +343,19 @@ New_row new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
         attributes.erase(definition->find_field(Value_type::global_id));
     New_row row;
     row.copied = Original(table, *definition, feature).take_common(attributes, geometry);
+    const bool was_stored = was_stored_so(table, feature);
     for (const auto& [field, value] : attributes) {
-        if (!value.isNull())
-            row.values.emplace(field->get_name(), value_for(*field, value));
+        if (value.isNull() && !can_be_empty(*field))
+            continue;
+        const auto fitting =
+            was_stored ? value_if_it_fits(*field, value) : value_for(*field, value);
+        if (fitting)
+            row.values.emplace(field->get_name(), *fitting);
+        else
+            row.copied.emplace(field->get_name(), stored_as_read(*source.lock_table(), value));
     }
-    check_domains(*source.lock_table(), row.values, feature);
+    if (!was_stored)
+        check_values(*source.lock_table(), row.values, feature);
     if (!row.copied.contains(source.get_geometry_field_name()))
         put_shape(row.values, table, geometry);
     else if (!geometry.isNull())
@@ -457,7 +518,7 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     Row_values values = changed_values(*source.describe(), attributes, read.attributes());
     values.erase(source.get_oid_field_name());
     values.erase(source.get_global_id_field_name());
-    check_domains(*source.lock_table(), values, stored);
+    check_values(*source.lock_table(), values, stored);
     if (geometry != read.geometry())
         put_shape(values, *this, geometry,
                   read.spatialReference() == spatialReference() ? read.geometry()
@@ -465,6 +526,7 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     if (hasGeometry() && !isAllowGeometryUpdates() &&
         values.contains(source.get_geometry_field_name()))
         throw Exception("The layer does not allow geometry updates.");
+    require_writable(*source.lock_table(), values);
     if (!values.empty())
         source.update_row(id, values);
 

@@ -60,7 +60,7 @@ void append_value(Row_bytes& bytes, Core_gdb::Value_type type, bool is_geopackag
     case null:
         return append_value(bytes, Kind::null);
     case integer:
-        if (type == int16 || type == int32)
+        if ((type == int16 || type == int32) && std::in_range<std::int32_t>(stored.integer()))
             return append_value(bytes, Kind::int32, std::int32_t(stored.integer()));
         if (type == int64 || type == object_id)
             return append_value(bytes, Kind::int64, stored.integer());

@@ -130,7 +130,9 @@ Geodatabase_table_util::row_value_to_attribute(Value_type type,
                                                const Core_gdb::Bound_row_value& column) {
     if (column.is_null())
         return Vorl_runtimecore::Values::Variant::Null{};
-    switch (type) {
+    if (type == Value_type::null) // of a geodatabase's field that has none of the types
+        return column.as<std::string>();
+    switch (column.get_type_for(type)) {
     case Value_type::int16:
     case Value_type::int32:
         return column.as<std::int32_t>();
@@ -145,7 +147,6 @@ Geodatabase_table_util::row_value_to_attribute(Value_type type,
         return column.as<double>();
     case Value_type::date:
         return column.as<Vorl_runtimecore::Common::Date_time>().to_unix_milliseconds();
-    case Value_type::null:
     case Value_type::string:
     case Value_type::xml:
         return column.as<std::string>();

@@ -236,10 +236,15 @@ private slots:
 
     void valuesThatDoNotFitAreRefused() {
         const std::pair<QVariantMap, const char*> cases[] = {
-            {{{"Kind", 70000}}, "Kind"},       {{{"Kind", "abc"}}, "Kind"},
-            {{{"Order", 1.5}}, "Order"},       {{{"Order", "1.000"}}, "Order"},
-            {{{"Height", qQNaN()}}, "Height"}, {{{"Planted", "soon"}}, "date"},
-            {{{"Sketch", "x"}}, "Sketch"},     {{{"Colour", "red"}}, "no field \"Colour\""}};
+            {{{"Kind", 70000}}, "Kind"},
+            {{{"Kind", "abc"}}, "Kind"},
+            {{{"Order", 1.5}}, "Order"},
+            {{{"Order", "1.000"}}, "Order"},
+            {{{"Height", qQNaN()}}, "Height"},
+            {{{"Planted", "soon"}}, "date"},
+            {{{"Sketch", "x"}}, "Sketch"},
+            {{{"Colour", "red"}}, "no field \"Colour\""},
+            {{{"Name", QString(41, L'ş')}}, "the field takes 40"}};
         for (const auto& [attributes, reason] : cases) {
             const Owned feature(m_trees->createNewFeature(attributes, Point(1, 2, utm())));
             expectRefusal(reason);
@@ -664,6 +669,73 @@ private slots:
         }
     }
 
+    void valuesAreWholeWhateverTheirColumnIsTakenFor() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('parcels', 'attributes'),
+                ('shown', 'attributes'), ('later', 'attributes');
+            create table parcels (id INTEGER PRIMARY KEY, area REAL, rooms INTEGER, day DATE, note);
+            insert into parcels values (1, null, 1, '2024-02-29', null),
+                (2, 5397.68, 2.5, '20240229', ' wet '), (3, '5.397,68', '2a', '2024', 0.5);
+            create view shown as select id, ifnull(area / 1000, 0) as size, trim(note) as remark,
+                case when id > 1 then rooms end as rooms from parcels;
+            create view later as select * from shown where id > 3)");
+        open(path);
+        const auto values = [&](const char* table, qint64 id) {
+            return m_survey->geodatabaseFeatureTableByLayerName(table)->feature(id)->attributes();
+        };
+        const QVariant day = values("parcels", 1)["day"];
+        QVERIFY(!day.isNull());
+        QCOMPARE(
+            values("parcels", 2),
+            QVariantMap(
+                {{"id", 2LL}, {"area", 5397.68}, {"rooms", 2.5}, {"day", day}, {"note", " wet "}}));
+        QCOMPARE(
+            values("parcels", 3),
+            QVariantMap(
+                {{"id", 3LL}, {"area", "5.397,68"}, {"rooms", "2a"}, {"day", {}}, {"note", 0.5}}));
+        QCOMPARE(values("shown", 2),
+                 QVariantMap({{"id", 2LL}, {"size", 5.39768}, {"remark", "wet"}, {"rooms", 2.5}}));
+        // Undone deletions bring them back.
+        QVariantMap parcel = values("parcels", 3);
+        Feature* const deleted = m_trees->feature(3);
+        QVERIFY(m_trees->deleteFeature(3));
+        parcel["id"] = m_trees->addFeature(deleted);
+        QCOMPARE(m_trees->feature(parcel["id"].toLongLong())->attributes(), parcel);
+
+        const qint64 id =
+            m_trees->addFeature(new Feature({}, {{"area", 1500}, {"rooms", 3}, {"note", "dry "}}));
+        QCOMPARE(values("later", id),
+                 QVariantMap({{"id", id}, {"size", 1.5}, {"remark", "dry"}, {"rooms", 3LL}}));
+    }
+
+    void onlyWhatIsNotGivenHasItsDefault() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('fields', 'attributes');
+            create table fields (id INTEGER PRIMARY KEY, crop TEXT DEFAULT 'wheat',
+                rows INTEGER NOT NULL DEFAULT 7, seeds AS (100 * rows)))");
+        open(path);
+        const auto added = [&](const QVariantMap& attributes) {
+            QVariantMap row =
+                m_trees->feature(m_trees->addFeature(new Feature({}, attributes)))->attributes();
+            row.remove("id");
+            return row;
+        };
+        QCOMPARE(added({{"rows", 2}}),
+                 QVariantMap({{"crop", "wheat"}, {"rows", 2LL}, {"seeds", 200LL}}));
+        const QVariantMap bare{{"crop", {}}, {"rows", 7LL}, {"seeds", 700LL}};
+        QCOMPARE(added({{"crop", {}}, {"rows", {}}}), bare);
+
+        Feature* const former = m_trees->feature(2);
+        QVERIFY(m_trees->deleteFeature(2));
+        QCOMPARE(m_trees->feature(m_trees->addFeature(former))->attributes()["crop"], QVariant());
+
+        expectRefusal("seeds");
+        QVERIFY(!m_trees->updateFeature(1, new Feature({}, {{"seeds", 9}})));
+        QVERIFY(m_trees->updateFeature(1, new Feature({}, {{"seeds", 9}, {"rows", 3}})));
+    }
+
     void valuesOutsideTheirDomainsAreRefusedButStay() {
         const std::string path = newPath(".gpkg");
         Testing::write_geopackage(path, R"(
@@ -807,6 +879,20 @@ private slots:
             query.setOrderByFields({{"Name", OrderByFieldsAscending}});
             QCOMPARE(column(*resultOf(*m_trees, query), "Name"), names);
         }
+    }
+
+    void aTableHasItsNameInAnyLetterCase() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('ILICA', 'attributes'),
+                ('ılıca', 'attributes'), ('İLÇE', 'attributes');
+            create table ILICA (id INTEGER PRIMARY KEY);
+            create table ılıca (id INTEGER PRIMARY KEY);
+            create table İLÇE (id INTEGER PRIMARY KEY))");
+        open(path);
+        for (const auto& [name, found] :
+             {std::pair("ilçe", "İLÇE"), {"ılıca", "ılıca"}, {"ILICA", "ILICA"}})
+            QCOMPARE(m_survey->geodatabaseFeatureTableByLayerName(name)->tableName(), found);
     }
 
     void aTimeExtentChoosesRows() {
