@@ -11,7 +11,7 @@ class QmlPoint;
 class QmlSpatialReference : public QmlObject {
     Q_OBJECT
     // An object with "wkid" or "wkt". What names no known system leaves the spatial reference
-    // empty.
+    // empty. Heights have a system of their own: `{ wkid: 28992, vcsWkid: 5709 }`.
     Q_PROPERTY(QVariantMap json READ followedJson WRITE writeJson NOTIFY objectChanged)
     Q_PROPERTY(int wkid READ wkid WRITE setWkid NOTIFY spatialReferenceChanged)
     Q_PROPERTY(QString wkt READ wkt WRITE setWkt NOTIFY spatialReferenceChanged)

@@ -6,7 +6,7 @@
 
 int main(int count, char** arguments) {
     using namespace Sample_data;
-    if (count != 2 && count != 3) {
+    if ((count != 2 && count != 3) || arguments[1][0] == '-') {
         std::cerr << "Usage: make_locators <folder> [<extract.osm.pbf>]\n"
                      "Without an extract it takes the town that comes with the sources.\n";
         return 2;

@@ -28,7 +28,7 @@ void make_network(const std::string& target, const std::string& source, const st
 } // namespace
 
 int main(int count, char** arguments) {
-    if (count != 2 && count != 4) {
+    if ((count != 2 && count != 4) || arguments[1][0] == '-') {
         std::cerr
             << "Usage: make_network <new.geodatabase> [<extract.osm.pbf> <time zone>]\n"
                "Without an extract it takes the town that comes with the sources. A time zone "
