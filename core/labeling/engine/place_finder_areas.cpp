@@ -4,6 +4,8 @@
 
 #include "core/labeling/layout/ring_anchor.h"
 
+#include <map>
+
 namespace Vorl_runtimecore::Labeling {
 
 bool Place_finder::fits_where_it_is_(const Label_2D& label, Trial& trial) const {
@@ -97,17 +99,43 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, Beside way, Tri
     const Point_2D half_text{text.get_width() / 2, text.get_height() / 2};
     const Point_2D middle = box_of(ring).get_center() + on_map(area.get_center());
 
+    // How many pixels the area reaches to that side of its middle, where a text so far along the
+    // side stands. In a slanting one that is far less than in its whole box.
+    std::map<std::array<double, 4>, double> reaches;
+    const auto reach = [&](Point_2D side, Point_2D along_side) {
+        const auto [known, is_new] =
+            reaches.try_emplace({side.x, side.y, along_side.x, along_side.y});
+        double& farthest = known->second;
+        if (!is_new)
+            return farthest;
+        const double x = side.x == 0 ? half_text.x : half.x;
+        const double y = side.y == 0 ? half_text.y : half.y;
+        const Point_2D row = middle + on_map(along_side);
+        const std::array strip{row + on_map({-x, -y}), row + on_map({x, -y}), row + on_map({x, y}),
+                               row + on_map({-x, y})};
+        const Point_2D pixel = on_map(side);
+        farthest = -Geometry::positive_infinity;
+        for (const Point_2D point : clip_ring(ring.points(), strip))
+            farthest = std::max(farthest, (point - middle).dot_product(pixel) / pixel.sqr_length());
+        if (!std::isfinite(farthest))
+            farthest = side.x == 0 ? half.y : half.x;
+        return farthest;
+    };
     // How far the middles of the two lie apart along a side: `end` tells to which end of that the
     // text goes, 0 for neither.
     const auto shift = [&](double end, double half_side, double half_of_text) {
         return end * (way == Beside::in_sea_from_middle ? half_of_text : half_side - half_of_text);
     };
     const auto fits = [&](double gap, Point_2D side, double end) {
-        const Point_2D edge{side.x * (half.x + gap), side.y * (half.y + gap)};
-        const Text_place place{
-            .anchor = middle,
-            .rise = side.y == 0 ? shift(end, half.y, half_text.y) : edge.y + side.y * half_text.y,
-            .shift = side.x == 0 ? shift(end, half.x, half_text.x) : edge.x + side.x * half_text.x};
+        const bool is_at_corner = side.x != 0 && side.y != 0;
+        const Point_2D along_side{side.x == 0 ? shift(end, half.x, half_text.x) : 0,
+                                  side.y == 0 ? shift(end, half.y, half_text.y) : 0};
+        const Point_2D edge = is_at_corner
+                                  ? Point_2D{side.x * (half.x + gap), side.y * (half.y + gap)}
+                                  : side * (reach(side, along_side) + gap);
+        const Text_place place{.anchor = middle,
+                               .rise = along_side.y + edge.y + side.y * half_text.y,
+                               .shift = along_side.x + edge.x + side.x * half_text.x};
         const Point_2D over_edge = on_map(edge);
         return !lies_on_other_land_(label, middle + over_edge / 2, over_edge, {}) &&
                can_place_at_position_(label, label.family->placement_position(), place, trial) &&
@@ -119,11 +147,15 @@ bool Place_finder::find_place_beside_area(const Label_2D& label, Beside way, Tri
     constexpr std::array<Point_2D, 4> sides{{{1, 0}, {-1, 0}, {0, -1}, {0, 1}}};
     constexpr std::array<Point_2D, 4> corners{{{1, -1}, {1, 1}, {-1, -1}, {-1, 1}}};
     const bool is_tiny = std::max(half.x, half.y) < 1.5 * half_text.y;
+    const bool is_large = std::max(half.x, half.y) > 4 * half_text.y;
     trial.part = &ring;
     const bool is_found = std::ranges::any_of(std::array{2, 6, 10}, [&](double gap) { // pixels
         trial.land_clearance = touches_land ? std::nullopt : std::optional(2);
-        if ((way != Beside::in_sea_from_middle && fits_on_any(sides, gap)) ||
-            fits_on_any(sides, gap, 1) || fits_on_any(sides, gap, -1))
+        if (way != Beside::in_sea_from_middle &&
+            (fits_on_any(sides, gap) ||
+             (is_large && (fits_on_any(sides, gap, 0.5) || fits_on_any(sides, gap, -0.5)))))
+            return true;
+        if (fits_on_any(sides, gap, 1) || fits_on_any(sides, gap, -1))
             return true;
         trial.land_clearance = 12; // or else readers would look there for what it names
         return is_tiny && way == Beside::in_sea && fits_on_any(corners, gap);

@@ -549,6 +549,16 @@ TEST_F(Label_engine_test, the_name_of_an_area_begins_at_its_middle_if_there_is_n
     EXPECT_EQ(offset_of("Isle").x, 20);
 }
 
+// It slants from the south-west to the north-east, and has a neighbour in the west.
+TEST_F(Label_engine_test, the_name_beside_a_slanting_area_stands_near_its_middle) {
+    add_class(block_class(polygon_always_horizontal));
+    source->rows = {{1, {"Land", {{-100, -100}, {98, 98}, {100, 98}, {-98, -100}}}},
+                    {2, {std::string(101, 'N'), {{-100, -100}, {-490, 98}, {98, 98}}}}};
+    show(whole_view);
+    ASSERT_EQ(shown().size(), 1u);
+    EXPECT_LT(offset_of("Land").norm(0), 50);
+}
+
 // The town's name is placed first, and fills the area.
 TEST_F(Label_engine_test, an_area_has_its_name_beside_it_only_if_no_other_can_move_aside) {
     const auto towns = std::make_shared<Row_source>();
