@@ -76,18 +76,26 @@ bool isDead(int descriptor, std::chrono::milliseconds longestSilence) {
     return (isRepeatedInVain || isAskedInVain) && silence >= longestSilence;
 }
 
+// The address at one end of a connection, which `nameOfEnd` asks the system for. May be null.
+template <class NameOfEnd>
+QHostAddress addressAt(NameOfEnd nameOfEnd, int descriptor) {
+    sockaddr_storage end{};
+    socklen_t size = sizeof end;
+    const auto name = reinterpret_cast<sockaddr*>(&end);
+    return nameOfEnd(descriptor, name, &size) == 0 ? QHostAddress(name) : QHostAddress();
+}
+
+bool isAmong(const QHostAddress& address, const QList<QHostAddress>& others) {
+    return std::ranges::any_of(others, [&](const QHostAddress& other) {
+        return other.isEqual(address, QHostAddress::TolerantConversion);
+    });
+}
+
 // Whether the machine still has the address from which the connection was made. If it has joined
 // another network since, no answer finds the way back.
 bool hasOwnAddress(int descriptor) {
-    sockaddr_storage own{};
-    socklen_t size = sizeof own;
-    if (::getsockname(descriptor, reinterpret_cast<sockaddr*>(&own), &size) != 0)
-        return true;
-    const QHostAddress address(reinterpret_cast<const sockaddr*>(&own));
-    const QList<QHostAddress> all = QNetworkInterface::allAddresses();
-    return address.isLoopback() || std::ranges::any_of(all, [&](const QHostAddress& present) {
-               return present.isEqual(address, QHostAddress::TolerantConversion);
-           });
+    const QHostAddress own = addressAt(::getsockname, descriptor);
+    return own.isNull() || own.isLoopback() || isAmong(own, QNetworkInterface::allAddresses());
 }
 
 int unconfirmedBytes(int descriptor) {
@@ -229,6 +237,14 @@ void ConnectionWatch::findConnection() {
     for (const Connection& connection : m_found)
         askOften(connection.descriptor);
     m_hasStood |= !m_found.empty();
+}
+
+bool ConnectionWatch::leadsElsewhere(const QList<QHostAddress>& addresses) const {
+    return !m_found.empty() && !addresses.isEmpty() &&
+           std::ranges::none_of(m_found, [&](const Connection& connection) {
+               const QHostAddress peer = addressAt(::getpeername, connection.descriptor);
+               return peer.isNull() || isAmong(peer, addresses);
+           });
 }
 
 bool ConnectionWatch::hasStood() {

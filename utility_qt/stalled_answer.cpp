@@ -281,6 +281,7 @@ void StalledAnswer::lookAtAddresses() {
     QHostInfo::lookupHost(host, this, [this](const QHostInfo& found) {
         const bool isAnySilent = ConnectionWatch::leaveSilentAddresses(found.addresses());
         m_isLost |= isAnySilent && !m_isRepeated && repeatsLeft() > 0;
+        emit serverLocated(found.addresses());
     });
 }
 

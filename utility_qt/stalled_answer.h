@@ -110,6 +110,8 @@ signals:
     void repeatWanted();
     // The answer to a request that is sent once will not come.
     void answerLost();
+    // The addresses that the server, or the proxy, has now.
+    void serverLocated(const QList<QHostAddress>& addresses);
 
 private:
     QString server() const { return m_question.url().authority(); }

@@ -830,6 +830,24 @@ private slots:
         transfer = ask();
         QTRY_VERIFY(answer);
         QCOMPARE(arrivals.count(), 1);
+
+        // What may be repeated isn't left at a former address that takes all and never answers.
+        QTcpServer mute;
+        QVERIFY(mute.listen(QHostAddress("127.0.0.4"), peer.serverPort()));
+        placeOfMoved = "127.0.0.4";
+        NetworkWatch::instance().noteChange();
+        QTest::qWait(1000);
+        Http_request change(url, nullptr);
+        change.method = Http_request::Method::post;
+        change.body = "x";
+        change.may_be_repeated = true;
+        answer.reset();
+        const Http_transfer changing(client, change,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY(mute.hasPendingConnections());
+        placeOfMoved = "127.0.0.3";
+        QTRY_VERIFY(answer);
+        QVERIFY(answer->outcome_unknown);
     }
 
     // Qt tries both protocols only for the first connection, and keeps to what has answered then.
