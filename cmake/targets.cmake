@@ -61,9 +61,12 @@ if(NOT FUZZ)
     file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/qt_precompiled.cpp CONTENT "\n")
     add_library(qt_precompiled OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/qt_precompiled.cpp)
     target_link_libraries(qt_precompiled PRIVATE ${KARTIX_QT_LIBRARIES})
-    target_precompile_headers(qt_precompiled PRIVATE
-        <QtCore> <QColor> <QImage> <QJSValue> <QNetworkReply> <QQmlEngine> <QQuickItem>
+    set(headers <QtCore> <QColor> <QImage> <QJSValue> <QNetworkReply> <QQmlEngine> <QQuickItem>
         <algorithm> <functional> <map> <memory> <mutex> <optional> <span> <string> <unordered_map> <vector>)
+    target_precompile_headers(qt_precompiled PRIVATE ${headers})
+    # ccache takes this text for the header's bytes, which differ from folder to folder.
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/CMakeFiles/qt_precompiled.dir/cmake_pch.hxx.gch.sum
+        CONTENT "${CMAKE_CXX_COMPILER_VERSION} ${Qt5Core_VERSION} ${headers}\n")
 endif()
 
 # Makes a target Qt code: the common Qt libraries, moc, resources, the precompiled header.
