@@ -22,3 +22,17 @@ void warnOfUnaddedChild(QObject* parent, const QChildEvent& event, const char* c
                      qUtf8Printable(QmlObject::objectType(owner)), call);
     });
 }
+
+// Says that the object, which QML has made, is not shown, and gives the advice, if it is declared
+// in a map or in an item at any depth in one, or a Loader or an Instantiator there has made it. Of
+// many objects of a type in a map only the first is told of.
+void tellOfUnseen(QObject& object, const char* advice);
+
+// For the object's `componentComplete`: does so unless it has been added a second later.
+template <class Object, class IsAdded>
+void warnIfUnseen(Object& object, const char* advice, IsAdded isAdded) {
+    QTimer::singleShot(1000, &object, [=, &object] {
+        if (!isAdded(object))
+            tellOfUnseen(object, advice);
+    });
+}

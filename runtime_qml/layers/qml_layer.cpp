@@ -3,6 +3,7 @@
 #include "runtime_qml/base/lent_parts.h"
 #include "runtime_qml/base/qml_debug.h"
 #include "runtime_qml/base/qml_list.h"
+#include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/layers/map_item_link.h"
 #include "runtime_qml/symbols/qml_renderer_factory.h"
 #include "runtime_qt/map/layers/group_layer.h"
@@ -168,6 +169,10 @@ bool QmlLayer::changeStart(const QString& setting, const std::function<void()>& 
 void QmlLayer::componentComplete() {
     QmlObject::componentComplete();
     m_page.begin();
+    warnIfUnseen(*this,
+                 "in another item, and so not shown. Declare it in the map itself, where an "
+                 "Instantiator makes layers for a model, or call addLayer.",
+                 wasAdded);
 }
 
 void QmlLayer::ownRtLayer() {

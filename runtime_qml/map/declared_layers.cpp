@@ -1,17 +1,13 @@
 #include "runtime_qml/map/declared_layers.h"
 
 #include "runtime_qml/map/qml_map.h"
-#include "runtime_qml/symbols/qml_graphic.h"
 
 #include <QAbstractItemModel>
 #include <QTimer>
 
 #include <algorithm>
-#include <utility>
 
 namespace {
-
-constexpr int patienceMs = 1000;
 
 // Qt has no public headers for these types.
 bool isLoader(const QObject& object) {
@@ -53,23 +49,22 @@ void warnOfRepeater(const QObject* repeater) {
 void DeclaredLayers::append(QObject* object) {
     if (!object)
         return;
-    if (isLoader(*object))
+    if (object->inherits("QQuickRepeater"))
+        QTimer::singleShot(1000, object, [object] { warnOfRepeater(object); });
+    if (isLoader(*object)) {
         connect(object, SIGNAL(itemChanged()), SLOT(addLoaded()));
-    else if (isInstantiator(*object)) {
+    } else if (isInstantiator(*object)) {
         connect(object, SIGNAL(objectAdded(int, QObject*)), SLOT(addMade(int, QObject*)));
         connect(object, SIGNAL(modelChanged()), SLOT(followModel()));
         followModelOf(*object);
-    } else if (object->inherits("QQuickRepeater")) {
-        QTimer::singleShot(patienceMs, object, [object] { warnOfRepeater(object); });
-        connect(object, SIGNAL(itemAdded(int, QQuickItem*)), SLOT(followItem(int, QQuickItem*)));
-    } else if (!qobject_cast<QmlLayer*>(object))
-        return warnUnlessAdded(object);
+    } else if (!qobject_cast<QmlLayer*>(object)) {
+        return;
+    }
     m_objects.append(object);
 }
 
 bool DeclaredLayers::addAll() {
     m_isComplete = true;
-    QTimer::singleShot(patienceMs, this, &DeclaredLayers::warnOfHiddenLayers);
     bool any = false;
     for (const QPointer<QObject>& object : QList(m_objects)) {
         for (QmlLayer* const layer : layersOf(object)) {
@@ -86,7 +81,6 @@ void DeclaredLayers::addLoaded() {
 }
 
 void DeclaredLayers::addMade(int, QObject* object) {
-    warnUnlessAdded(object);
     if (auto* const layer = qobject_cast<QmlLayer*>(object); layer && m_isComplete)
         QTimer::singleShot(0, layer, [this, layer, alive = QPointer<QObject>(this)] {
             if (alive && !QmlLayer::isInMapOrGroup(*layer))
@@ -145,41 +139,5 @@ void DeclaredLayers::arrange() {
             m_map.moveLayer(place, places[i]); // and the one that was there, to the place left
             m_map.moveLayer(places[i] + 1, place);
         }
-    }
-}
-
-// The item of a Repeater, which is a Loader perhaps, may hold a layer. Of many only one warns.
-void DeclaredLayers::followItem(int, QQuickItem* item) {
-    if (!item || m_hasWarnedOfItems)
-        return;
-    QTimer::singleShot(patienceMs, item, [this, item, alive = QPointer<QObject>(this)] {
-        for (const QmlLayer* const layer : layersOf(item) + item->findChildren<QmlLayer*>()) {
-            if (alive && !QmlLayer::wasAdded(*layer) && !std::exchange(m_hasWarnedOfItems, true))
-                qWarning("Map: a %s is declared in an item of a Repeater, and so not shown. An "
-                         "Instantiator makes layers.",
-                         qUtf8Printable(layer->objectType()));
-        }
-    });
-}
-
-// The graphic may be meant for a layer. Of many only one warns.
-void DeclaredLayers::warnUnlessAdded(QObject* object) {
-    const auto* const graphic = qobject_cast<QmlGraphic*>(object);
-    if (!graphic || m_hasWarnedOfGraphics)
-        return;
-    QTimer::singleShot(patienceMs, graphic, [this, graphic, alive = QPointer<QObject>(this)] {
-        if (alive && !graphic->wasInLayer() && !std::exchange(m_hasWarnedOfGraphics, true))
-            qWarning("Map: a Graphic is declared in the map, but in no layer, and so not shown. "
-                     "Declare it in a GraphicsLayer, or call addGraphic of one.");
-    });
-}
-
-void DeclaredLayers::warnOfHiddenLayers() const {
-    for (const QmlLayer* const layer : m_map.findChildren<QmlLayer*>()) {
-        const auto* const item = qobject_cast<QQuickItem*>(layer->parent());
-        if (item && item != &m_map && !QmlLayer::wasAdded(*layer))
-            qWarning("Map: a %s is declared in another item, and so not shown. Declare it in the "
-                     "map itself, or call addLayer.",
-                     qUtf8Printable(layer->objectType()));
     }
 }

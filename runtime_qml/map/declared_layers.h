@@ -3,7 +3,6 @@
 #include "runtime_qml/layers/qml_layer.h"
 
 #include <QPointer>
-#include <QQuickItem>
 
 class QmlMap;
 
@@ -28,18 +27,13 @@ private slots:
     void addLoaded();
     void addMade(int index, QObject* object);
     void followModel();
-    void followItem(int index, QQuickItem* item);
     void arrange();
 
 private:
     void addInPlace(QmlLayer* layer);
     void followModelOf(const QObject& instantiator);
-    void warnOfHiddenLayers() const;
-    void warnUnlessAdded(QObject* object);
 
     QmlMap& m_map;
     QList<QPointer<QObject>> m_objects;
     bool m_isComplete = false;
-    bool m_hasWarnedOfGraphics = false;
-    bool m_hasWarnedOfItems = false;
 };

@@ -21,11 +21,11 @@
 #include <optional>
 #include <vector>
 
-// The QML type Map: the item that shows a map. Layers declared inside it are added, the first at
-// the bottom, once it is complete; other items are drawn above it. The layers that a Loader or an
-// Instantiator inside it makes come and go in its place. A map is ready when it has a size and a
-// spatial reference, which is that of its first layer that has one. Calls that zoom or pan it
-// before wait for that, in their order.
+// The QML type Map: the item that shows a map. Layers declared directly inside it are added, the
+// first at the bottom, once it is complete; other items are drawn above it. The layers that a
+// Loader or an Instantiator directly inside it makes come and go in its place. A map is ready when
+// it has a size and a spatial reference, which is that of its first layer that has one. Calls that
+// zoom or pan it before wait for that, in their order.
 //
 // Items inside it keep their clicks. A drag that begins on one pans the map, unless the item uses
 // it itself: by a DragHandler, or a MouseArea with `drag.target` or `preventStealing`.

@@ -1,6 +1,7 @@
 #include "runtime_qml/symbols/qml_graphic.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/base/unadded_child.h"
 #include "runtime_qml/geometry/plain_geometry.h"
 #include "runtime_qml/geometry/qml_point.h"
 #include "runtime_qml/symbols/qml_symbol_factory.h"
@@ -27,6 +28,14 @@ QmlGraphic::QmlGraphic(QObject* parent) : QmlGraphic(new Graphic, parent) {
 
 QmlGraphic::QmlGraphic(const QVariantMap& json, QObject* parent) : QmlGraphic(parent) {
     QmlGraphic::setJson(json);
+}
+
+void QmlGraphic::componentComplete() {
+    QmlFeature::componentComplete();
+    warnIfUnseen(*this,
+                 "in the map, but in no layer, and so not shown. Declare it in a GraphicsLayer, or "
+                 "call addGraphic of one.",
+                 [](const QmlGraphic& graphic) { return graphic.wasInLayer(); });
 }
 
 QmlGraphic* QmlGraphic::owning(Graphic* graphic) {

@@ -26,6 +26,8 @@ public:
     explicit QmlGraphic(QObject* parent = nullptr);
     QmlGraphic(const QVariantMap& json, QObject* parent);
 
+    void componentComplete() override;
+
     // The graphic, which may be null, stays its owner's. `layer` is the wrapper of the layer that
     // holds it.
     QmlGraphic(VorlRuntimeQt::Graphic* graphic, QObject* parent, QObject* layer = nullptr);

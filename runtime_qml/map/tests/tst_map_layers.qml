@@ -221,13 +221,14 @@ MapTestCase {
         names("Added,Loaded,Declared,c,d,Top")
     }
 
+    // What a property holds may be meant for later, and a layer made in an item may have been added.
     Component {
-        id: layersOutOfPlace
+        id: nothingUnseen
         Map {
-            Repeater { model: 2; GraphicsLayer {} }
-            Repeater { model: 2; Loader { sourceComponent: GraphicsLayer {} } }
-            Item { GraphicsLayer {} }
-            Instantiator { model: 2; Graphic {} }
+            id: fullMap
+            property Graphic template: Graphic {}
+            Item { property Graphic template: Graphic {} }
+            Item { Instantiator { model: 2; GraphicsLayer { Graphic {} } onObjectAdded: fullMap.addLayer(object) } }
         }
     }
 
@@ -253,11 +254,37 @@ MapTestCase {
         verify(/spatial reference 4326, and its map in 102100/.test(told()), told())
         map.addLayer(map.layers[0])
         verify(/Red .*in a map already/.test(told()), told())
-        createTemporaryObject(layersOutOfPlace, this)
-        for (const reason of [/An Instantiator makes layers/, /GraphicsLayer is declared in another item/,
-                              /GraphicsLayer is declared in an item of a Repeater/,
-                              /Graphic is declared in the map, but in no layer/])
-            tryVerify(() => log.warnings.some(text => reason.test(text)), 5000, log.warnings.join())
+    }
+
+    function test_whatIsDeclaredWhereNoMapShowsItIsTold_data() {
+        const inItem = /^Map: a GraphicsLayer is declared in another item/, inNoLayer = /^Map: a Graphic is declared in the map, but/
+        return [["Repeater { model: 2; GraphicsLayer {} }", /a Repeater makes only items. An Instantiator makes layers/],
+                ["Repeater { model: 2; Loader { sourceComponent: GraphicsLayer {} } }", inItem],
+                ["Item { GraphicsLayer {} }", inItem],
+                ["Item { Loader { sourceComponent: GraphicsLayer {} } }", inItem],
+                ["Item { Instantiator { model: 2; GraphicsLayer {} } }", inItem],
+                ["ListView { width: 9; height: 9; model: 1; delegate: Item { height: 9; GraphicsLayer { Graphic {} } } }", inItem],
+                ["Flickable { GraphicsLayer {} }", inItem],
+                ["Graphic {}", inNoLayer],
+                ["Instantiator { model: 2; Graphic {} }", inNoLayer],
+                ["Item { Graphic {} }", inNoLayer],
+                ["Repeater { model: 2; Item { Graphic {} } }", inNoLayer]].map(([body, reason]) => ({tag: body, reason}))
+    }
+
+    function test_whatIsDeclaredWhereNoMapShowsItIsTold(row) {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        const imports = "import QtQuick 2.15; import QtQml 2.15; import Kartix.Velmora.Runtime 1.0; "
+        createTemporaryQmlObject(imports + "Map { " + row.tag + " }", this)
+        const told = () => log.warnings.filter(text => row.reason.test(text))
+        tryVerify(() => told().length > 0, 5000, log.warnings.join())
+        compare(told().length, 1)
+    }
+
+    function test_whatMayBeShownLaterIsNotTold() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        createTemporaryObject(nothingUnseen, this)
+        wait(1500) // the warnings wait a second
+        compare(log.warnings.filter(text => /declared/.test(text)), [])
     }
 
     Component {
