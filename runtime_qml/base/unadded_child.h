@@ -31,6 +31,8 @@ void tellOfUnseen(QObject& object, const char* advice);
 // For the object's `componentComplete`: does so unless it has been added a second later.
 template <class Object, class IsAdded>
 void warnIfUnseen(Object& object, const char* advice, IsAdded isAdded) {
+    if (isAdded(object))
+        return;
     QTimer::singleShot(1000, &object, [=, &object] {
         if (!isAdded(object))
             tellOfUnseen(object, advice);
