@@ -317,11 +317,14 @@ MapTestCase {
         offer("town", town("KartixFeatureLayer"))
         const map = createTemporaryObject(webMaps, test)
         map.portal.credentials.token = "of-ann"
+        const declared = JSON.stringify(map.defaultExtent.json)
         map.webMapId = "town"
         eventually(() => map.layerNames.length, 4)
+        verify(map.initialExtent && map.bookmarksModel.count && JSON.stringify(map.defaultExtent.json) !== declared)
         map.search.executeSearch("Ann's house", true)
         map.portal.signOut()
         compare([map.layerNames, map.itemInfo, map.search.recentSearches, map.search.model.count], [[], null, [], 0])
+        compare([map.initialExtent, map.bookmarksModel.count, JSON.stringify(map.defaultExtent.json)], [null, 0, declared])
 
         offer("town", { baseMap: tiles("green") })
         map.portal.signInComplete()
@@ -389,15 +392,18 @@ MapTestCase {
         server.answer("/site/*/query?objectIds=7&returnCountOnly=true", { json: row.answer })
         const [fine, leaking] = [["http://a.example/{b}.png", "{Note}", "{Note}?width=9", server.url("/{Note}.png")],
                                  ["http://a.example/?b={Note}", "http://{Note}.example/", "{Note}.example/", "{Note}/{ID}", server.url("") + "{Note}/"]]
-        const mediaInfos = fine.concat(leaking).map(sourceURL => ({ type: "image", value: { sourceURL } }))
+        const mediaInfos = fine.concat(leaking).map(sourceURL => ({ type: "image", value: { sourceURL, linkURL: "http://b.example/{Note}" } }))
         offer("sly", { baseMap: tiles("white"), operationalLayers: [{ id: "a", layerType: "KartixFeatureLayer", popupInfo: { mediaInfos },
                                                                           url: url + "?where=Note%3D'oak'" }] })
         const finder = readyMap(webMaps, { webMapId: "sly" }).finder
         finder.queryFeatures({ x: 9, y: 9, mapPoint: finder.webMap.extent.center })
         tryCompare(finder.model, "count", 1)
         KartixRuntime.identityManager.removeCredential(signIn)
-        compare(Array.from(finder.model.get(0).popupInfo.mediaInfos).map(info => info.value.sourceURL),
+        const hit = finder.model.get(0)
+        compare(Array.from(hit.popupInfo.mediaInfos).map(info => info.value.sourceURL),
                 fine.concat(row.isKept ? leaking.map(() => "") : leaking))
+        const popup = createTemporaryObject(popups, test, { popupInfo: hit.popupInfo, attributes: hit.attributes })
+        compare(findChild(popup, "link").text, row.isKept ? "http://b.example/oak" : "")
         compare(server.requestCount("/site/*/query?where=Note='oak'"), 0)
         compare(server.requestCount("*?returnCountOnly=true"), row.hasSignIn ? 1 : 0)
         compare(server.requestCount("*?returnCountOnly=true&token=secret"), 0)

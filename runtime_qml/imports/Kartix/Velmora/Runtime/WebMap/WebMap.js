@@ -13,6 +13,7 @@ const mostSymbols = 1000
 const mostLegendEntries = 3000
 const mostFields = 1000
 const mostPictures = 100
+const mostLettersOfLink = 2000
 
 // Those of a map, its grid and its position display that don't depend on the layers.
 const mapSettings = ["animationDuration", "animationMode", "hidingNoDataTiles", "keyboardEnabled", "magnifierOnPressAndHoldEnabled",
@@ -173,7 +174,7 @@ function withoutFilter(url) {
     return url.split(/[?#]/)[0] + (token ? "?" + token : "")
 }
 
-// Whether a picture's address takes attributes to another host than their layer's, or there in the clear. One that
+// Whether an address takes attributes to another host than their layer's, or there in the clear. One that
 // is the address itself, or all of its start, tells its host nothing new.
 function takesAway(address, layerUrl, names) {
     const gaps = (address.match(/\{[^{}]*\}/g) || []).filter(gap => names.includes(gap.slice(1, -1)))
@@ -186,15 +187,17 @@ function takesAway(address, layerUrl, names) {
 }
 
 // The popup without the addresses of those pictures. Whoever made the map chose them, and a picture is fetched
-// unasked. It is the same object if there are none.
+// unasked. Where a picture leads to is asked for only by the user, who has to see the address: `showsLink` says so.
+// It is the same object if there are neither.
 function discreetPopup(popupInfo, layerUrl, graphics) {
     const names = Object.keys(lookUp(graphics, 0, "attributes") || {})
     const pictures = listAt(popupInfo, "mediaInfos")
-    const isOpen = info => takesAway(ifString(lookUp(info, "value", "sourceURL")), layerUrl, names)
-    if (!pictures.some(isOpen))
+    const isOpen = (info, key) => takesAway(ifString(lookUp(info, "value", key)), layerUrl, names)
+    if (!pictures.some(info => isOpen(info, "sourceURL") || isOpen(info, "linkURL")))
         return popupInfo
-    const mediaInfos = pictures.map(
-        info => isOpen(info) ? Object.assign({}, info, { value: Object.assign({}, info.value, { sourceURL: "" }) }) : info)
+    const mediaInfos = pictures.map(info => Object.assign({}, info, {
+        value: isOpen(info, "sourceURL") ? Object.assign({}, info.value, { sourceURL: "" }) : info.value,
+        showsLink: isOpen(info, "linkURL") }))
     return Object.assign({}, popupInfo, { mediaInfos })
 }
 

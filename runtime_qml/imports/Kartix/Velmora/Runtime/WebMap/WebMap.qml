@@ -21,6 +21,7 @@ Map {
     // itself. Its layers tell for themselves.
     readonly property bool waitingForNetwork: !!internal.download && internal.download.isWaitingForNetwork
     // If there is one, "itemInfo.json" and "webMap.json" are written there.
+    // They stay when the user signs out.
     property FileFolder fileFolder
     // The id of the portal's item. Another one starts the map anew; load() does so for the same one.
     // What the app has set, such as the position display, stays.
@@ -306,6 +307,7 @@ Map {
 
     onPortalChanged: {
         internal.noteSignIn()
+        internal.forgetPlace()
         internal.loadIfNamed()
     }
     onWebMapIdChanged: internal.loadIfNamed()
@@ -326,6 +328,7 @@ Map {
         function onSignedInChanged() {
             if (internal.noteSignIn()) {
                 internal.startAnew()
+                internal.forgetPlace()
                 internal.awaitsSignIn = true
                 webMap.portal._internalObject.awaitSignIn()
             }
@@ -348,6 +351,7 @@ Map {
         property var declaredView: ({}) // what the app says of it, before the layers have a say
         property var layers: []  // those that were made for the web map
         property int legendRound: 0 // another one for each legend
+        property var declaredExtent: null // the corners that `defaultExtent` had before an item named others
 
         // Returns whether somebody has signed out. The portal also tells of that when nobody was there.
         function noteSignIn() {
@@ -381,6 +385,15 @@ Map {
             bookmarksModel.clear()
             legendModel.clear()
             ++legendRound
+        }
+
+        // Where the map of a user who has left lies, and how large it is, is not for the next one.
+        function forgetPlace() {
+            if (!declaredExtent)
+                return
+            webMap.defaultExtent.setCoords(...declaredExtent)
+            declaredExtent = webMap.initialExtent = null
+            webMap.webmapLayersCount = webMap.operationalLayersCount = webMap.basemapLayersCount = 0
         }
 
         // They are the app's, for whichever web map.
@@ -442,6 +455,8 @@ Map {
             const corners = lower && upper ? [lower[0], lower[1], upper[0], upper[1]] : [-180, -90, 180, 90]
             if (corners[2] < corners[0]) // across 180°
                 corners[2] += 360
+            const { xMin, yMin, xMax, yMax } = webMap.defaultExtent
+            declaredExtent = declaredExtent || [xMin, yMin, xMax, yMax]
             webMap.defaultExtent.setCoords(...corners)
         }
 

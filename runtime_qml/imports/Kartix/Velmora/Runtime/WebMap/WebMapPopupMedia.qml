@@ -5,7 +5,8 @@ import Kartix.Velmora.Runtime.Internal 1.0
 import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
 
-// One picture of a popup, with its title and caption.
+// One picture of a popup, with its title and caption. A click on it opens the link that the map names. If that
+// would tell another site what only the user may see, its address stands below the picture, to be clicked there.
 Column {
     id: media
 
@@ -25,6 +26,8 @@ Column {
 
         readonly property string source: filled("value", "sourceURL")
         readonly property bool isPicture: JS.lookUp(media.mediaInfo, "type") === "image"
+        readonly property string link: filled("value", "linkURL")
+        readonly property bool showsLink: isPicture && !!JS.lookUp(media.mediaInfo, "showsLink") && JS.canFollow(link)
 
         function filled(...keys) {
             return JS.replaceVariables(JS.lookUp(media.mediaInfo, ...keys), media.attributes)
@@ -69,7 +72,20 @@ Column {
         visible: internal.isPicture
         fillMode: Image.PreserveAspectFit
 
-        MouseArea { anchors.fill: parent; onClicked: JS.openLink(internal.filled("value", "linkURL")) }
+        MouseArea { anchors.fill: parent; enabled: !internal.showsLink; onClicked: JS.openLink(internal.link) }
+    }
+
+    Text {
+        objectName: "link"
+        width: media.width
+        visible: internal.showsLink
+        text: internal.showsLink ? Controls.layable(internal.link, Math.min(media.mostLetters, JS.mostLettersOfLink)) : ""
+        textFormat: Text.PlainText
+        font { pointSize: 12; underline: true }
+        color: "#0000ee"
+        wrapMode: Text.WrapAnywhere
+
+        MouseArea { anchors.fill: parent; onClicked: JS.openLink(internal.link) }
     }
 
     Rectangle { width: media.width; height: 1; color: "#efeeef" }
