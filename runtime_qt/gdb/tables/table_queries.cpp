@@ -285,7 +285,7 @@ Query Geodatabase_table_util::for_the_pool(Query query, const FeatureLayerInfo& 
     if (!query.text().isEmpty() && !layer.displayField().isEmpty()) {
         const std::string field = Core_cache::quote_identifier(layer.displayField().toStdString());
         const QString text =
-            query.text().replace('\'', "''").replace(QRegularExpression("[\\\\%_]"), "\\\\0");
+            query.text().replace('\'', "''").replace(QRegularExpression(R"(([\\%_]))"), R"(\\1)");
         narrow(QString::fromStdString(field) + " LIKE '%" + text + "%' ESCAPE '\\'");
         query.setText({});
     }

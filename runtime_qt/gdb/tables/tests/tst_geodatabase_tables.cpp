@@ -881,6 +881,17 @@ private slots:
         }
     }
 
+    void aTextIsFoundWhateverIsInIt() {
+        const char name[] = R"(L'Étoile, 50% _ C:\1)";
+        m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", name}}));
+        for (const char* text : {"l'étoile", "50% _", R"(c:\1)", "t%e", "t_ile"}) {
+            Query query;
+            query.setText(text);
+            const QVariantList found = column(*resultOf(*m_trees, query), "Name");
+            QCOMPARE(found.contains(name), QString(name).contains(text, Qt::CaseInsensitive));
+        }
+    }
+
     void aTableHasItsNameInAnyLetterCase() {
         const std::string path = newPath(".gpkg");
         Testing::write_geopackage(path, R"(
