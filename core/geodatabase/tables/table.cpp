@@ -69,16 +69,18 @@ std::optional<std::int64_t> count_by_versions(Database& database, const std::str
     return std::int64_t(count[0].as<double>());
 }
 
-// GDAL keeps the count of a GeoPackage's table by triggers, which work for whoever edits it.
+// GDAL keeps the count of a GeoPackage's table by triggers, which work for whoever edits it. But
+// they count a row once more that is replaced, so the rows themselves are counted where that is
+// soon done.
 std::optional<std::int64_t> read_feature_count(Database& database, const std::string& name) {
     if (database.get_database_type() != Database_type::geopackage ||
         !database.get_connection_().connection().table_exists("gpkg_ogr_contents"))
         return std::nullopt;
     Cursor count = database.query(
         "select feature_count from gpkg_ogr_contents where table_name = ?1 collate nocase and"
-        " feature_count > 100000 and 2 = (select count(*) from sqlite_master where type = "
-        "'trigger' and"
-        " tbl_name = ?1 collate nocase and (name like 'trigger_insert_feature_count_%' or"
+        " feature_count > 100000 and 2 = (select count(*) from sqlite_master where"
+        " type = 'trigger' and tbl_name = ?1 collate nocase and"
+        " (name like 'trigger_insert_feature_count_%' or"
         " name like 'trigger_delete_feature_count_%'))");
     count.bind(1, std::string_view(unquote_name(name)));
     if (!count.next())
