@@ -239,12 +239,14 @@ void ConnectionWatch::findConnection() {
     m_hasStood |= !m_found.empty();
 }
 
-bool ConnectionWatch::leadsElsewhere(const QList<QHostAddress>& addresses) const {
-    return !m_found.empty() && !addresses.isEmpty() &&
-           std::ranges::none_of(m_found, [&](const Connection& connection) {
-               const QHostAddress peer = addressAt(::getpeername, connection.descriptor);
-               return peer.isNull() || isAmong(peer, addresses);
-           });
+QHostAddress ConnectionWatch::placeBeside(const QList<QHostAddress>& addresses) const {
+    QHostAddress place;
+    for (const Connection& connection : m_found) {
+        place = addressAt(::getpeername, connection.descriptor);
+        if (place.isNull() || addresses.isEmpty() || isAmong(place, addresses))
+            return {};
+    }
+    return place;
 }
 
 bool ConnectionWatch::hasStood() {

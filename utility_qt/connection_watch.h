@@ -46,8 +46,8 @@ public:
     void findConnection();
     // Whether the request has ever had a connection, also where that cannot be seen.
     bool hasStood();
-    // Whether its connection leads to none of the addresses.
-    bool leadsElsewhere(const QList<QHostAddress>& addresses) const;
+    // Where its connection leads, if that is none of these addresses. Else null.
+    QHostAddress placeBeside(const QList<QHostAddress>& addresses) const;
 
 signals:
     void died();

@@ -199,16 +199,12 @@ public:
         });
         connect(&m_silence, &QTimer::timeout, &reply, &QNetworkReply::abort);
         connect(&m_stalled, &StalledAnswer::answerLost, &reply, &QNetworkReply::abort);
-        // A service that moves may leave something at its former address that takes all and never
-        // answers.
-        const auto leaveFormerAddress = [&](const QList<QHostAddress>& addresses) {
-            const std::chrono::milliseconds silence(m_silence.interval() -
-                                                    m_silence.remainingTime());
-            if (silence >= 2 * StalledAnswer::longestSilence() && watch.leadsElsewhere(addresses))
-                reply.abort();
+        const auto askWhereItWent = [this, &watch](const QList<QHostAddress>& addresses) {
+            if (const QHostAddress former = watch.placeBeside(addresses); !former.isNull())
+                m_stalled.askAt(former);
         };
         if (mayBeRepeated)
-            connect(&m_stalled, &StalledAnswer::serverLocated, &reply, leaveFormerAddress);
+            connect(&m_stalled, &StalledAnswer::serverLocated, this, askWhereItWent);
         startSilence();
     }
 

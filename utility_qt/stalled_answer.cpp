@@ -195,6 +195,16 @@ void StalledAnswer::stop() {
     m_pause.stop();
 }
 
+void StalledAnswer::askAt(const QHostAddress& address) {
+    if (!m_proxy.hostName().isEmpty())
+        return m_proxy.setHostName(address.toString());
+    QUrl url = m_question.url();
+    m_question.setRawHeader("Host", url.authority(QUrl::FullyEncoded).toLatin1());
+    m_question.setPeerVerifyName(url.host());
+    url.setHost(address.toString());
+    m_question.setUrl(url);
+}
+
 std::chrono::milliseconds StalledAnswer::untilStalled() const {
     const bool isSlow = m_isInBody && findings().of(server()).finding == Finding::isSlow;
     const bool isRepeated = m_isInBody && m_isRepeatedInBody;

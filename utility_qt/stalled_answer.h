@@ -45,7 +45,8 @@ class QNetworkReply;
 // nobody for 40 seconds, or when it does so again but has left this request without an answer for
 // 30 more. A proxy may have confirmed such a request and lost it. If the sender may repeat it all
 // the same, the server is asked each 5 seconds, however long a slow line may need, and 20 more are
-// enough.
+// enough. If its name leads elsewhere by now, the former address is asked: some services change
+// theirs all the time, but one that has moved may leave something there that never answers.
 class StalledAnswer : public QObject {
     Q_OBJECT
 
@@ -101,6 +102,8 @@ public:
     // The time until now doesn't count.
     void restart();
     void stop();
+    // From now on, the questions go to this address of the server, or of the proxy.
+    void askAt(const QHostAddress& address);
 
 signals:
     // The machine's network has changed since the request was sent: its connection is dead.

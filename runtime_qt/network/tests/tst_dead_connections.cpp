@@ -850,6 +850,30 @@ private slots:
         QVERIFY(answer->outcome_unknown);
     }
 
+    // Some have other addresses every minute, and the former ones still work.
+    void aServiceMayTakeItsTimeAtAFormerAddress() {
+        server.answer("POST /", {.body = "good", .delayMs = 2000});
+        QTcpServer next;
+        QVERIFY(next.listen(QHostAddress("127.0.0.3"), quint16(server.url().port())));
+        answerAll(next);
+        placeOfMoved = "127.0.0.1";
+        NetworkWatch::instance().noteChange();
+        QTest::qWait(1000);
+        QUrl url = server.url("/");
+        url.setHost("moved.test");
+        Http_request change(url, nullptr);
+        change.method = Http_request::Method::post;
+        change.body = "x";
+        change.may_be_repeated = true;
+        std::optional<Http_result> answer;
+        const Http_transfer changing(client, change,
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_COMPARE(server.requestCount("POST /"), 1);
+        placeOfMoved = "127.0.0.3";
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, "good");
+    }
+
     // Qt tries both protocols only for the first connection, and keeps to what has answered then.
     void aServerThatFallsSilentByOneProtocolIsSoonReachedByTheOther() {
         const QHostAddress present("::1"), old("127.0.0.1");
