@@ -279,12 +279,17 @@ bool FileUtility::leadsAstray(const QString& path, PathUse use) {
     return false;
 }
 
+QString FileUtility::refusalToRead(const QString& path) {
+    return leadsAstray(path, Reading) ? path + " is not opened: a link of another account, or out "
+                                               "of its drive, leads there."
+                                      : QString();
+}
+
 bool FileUtility::isRefusedToRead(const QString& path) {
-    if (!leadsAstray(path, Reading))
-        return false;
-    qWarning("%s is not opened: a link of another account, or out of its drive, leads there.",
-             qUtf8Printable(path));
-    return true;
+    const QString refusal = refusalToRead(path);
+    if (!refusal.isEmpty())
+        qWarning("%s", qUtf8Printable(refusal));
+    return !refusal.isEmpty();
 }
 
 bool FileUtility::mkpath(const QDir& folder) {

@@ -83,8 +83,10 @@ public:
     // a link, so that nothing may be read, listed, written, moved or removed there. Whoever opens,
     // lists or changes files that people choose asks this first, if no function below does it.
     static bool leadsAstray(const QString& path, PathUse use);
-    // The same of a path to read, and the log tells of it. For whoever hands on a path that people
-    // choose to a library that opens it.
+    // For whoever hands on a path that people choose to a library that reads it: why that must not
+    // be, or nothing.
+    static QString refusalToRead(const QString& path);
+    // The same, and the log tells why.
     static bool isRefusedToRead(const QString& path);
 
     // Whether the folder exists afterwards, and does not lead astray.

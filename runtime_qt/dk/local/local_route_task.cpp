@@ -84,8 +84,8 @@ LocalRouteTask::LocalRouteTask(const QString& database, const QString& network,
     file_ = Database_cache::identity_of(database.toStdString());
     KartixRuntime::initialize();
     try {
-        if (FileUtility::isRefusedToRead(database))
-            throw Exception(database + " leads through a link out of its drive.");
+        if (const QString refusal = FileUtility::refusalToRead(database); !refusal.isEmpty())
+            throw Exception(refusal);
         solver_ = std::make_shared<Solver>(
             Details::Transportation_network_schema::open(
                 Database::open_database(database.toStdString()), network.toStdString()),

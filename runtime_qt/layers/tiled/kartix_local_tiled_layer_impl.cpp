@@ -42,14 +42,13 @@ void Kartix_local_tiled_layer_impl::internal_init() {
     if (!begin_initialization())
         return;
     const QFileInfo file(QFileInfo(path_).isDir() ? path_ + "/conf.cdi" : path_);
-    if (!file.exists()) {
-        const QString error = file.absoluteFilePath() + " does not exist.";
+    const QString error = file.exists() ? FileUtility::refusalToRead(path_)
+                                        : file.absoluteFilePath() + " does not exist.";
+    if (!error.isEmpty()) {
         if (!path_.isEmpty()) // a path that is yet to come is no trouble
             qWarning("%s", qUtf8Printable(error));
         return fail_initialization(error);
     }
-    if (FileUtility::isRefusedToRead(path_))
-        return fail_initialization(path_ + " leads through a link out of its drive.");
     complete_initialization();
 }
 
