@@ -39,7 +39,7 @@ bool isCutShort(const QNetworkReply& reply);
 // Whether an unpacked body is a picture, a JSON object or an XML document without its end. A proxy
 // may pass on a part as if it were whole, with its length.
 bool lacksEnd(const QByteArray& body);
-// Either.
+// Whether one of the two is so.
 bool isCutShort(const QNetworkReply& reply, const QByteArray& body);
 
 // What keeps a request from its answer either passes by itself, and then it is worth asking again:
