@@ -482,7 +482,10 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
         return;
     const auto nearer = display->copy();
     nearer->set_units_per_pixel(usual_growth * resolution);
-    if (has_wider_image_(nearer->visible_bounds(), usual_growth * resolution))
+    // Most of what a new one would show: all of it is there only until the map moves.
+    const auto shown = display->copy();
+    shown->set_units_per_pixel(0.6 * growth * resolution);
+    if (has_wider_image_(shown->visible_bounds(), usual_growth * resolution))
         return;
     const auto farther = display->copy();
     farther->set_units_per_pixel(growth * resolution);

@@ -16,9 +16,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // too, when fingers or the mouse pause on the map: upright symbols would else lean for as long as
 // they rest there.
 //
-// Until a pass for a zoom out ends, an older picture fills the margin. If there is none, two are
-// drawn ahead while the map rests: of views 4 and 20 times as wide, each with at most as many
-// pixels as the screen.
+// Until a pass for a zoom out ends, an older picture fills the margin. Two are drawn ahead for that
+// while the map rests, of views 4 and 20 times as wide, each with at most as many pixels as the
+// screen; but not where an older one shows symbols of about the same size.
 class Canvas_drawable final : public Image_drawable,
                               public std::enable_shared_from_this<Canvas_drawable> {
     struct Private_key {};

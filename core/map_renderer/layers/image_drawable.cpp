@@ -38,6 +38,13 @@ struct Brush {
     }
 };
 
+// Whether its symbols are less than so many times as large as those of an image with that symbol
+// resolution, and not as much smaller.
+bool has_similar_symbols(const Image_container& image, double symbol_resolution, double most) {
+    const double ratio = image.symbol_resolution() / symbol_resolution;
+    return ratio < most && ratio > 1 / most;
+}
+
 // Of those that replace what lies beneath them, the ones that will show as they are.
 Chunks finished_chunks(const HAL::Device_ptr& device, const Chunks& chunks) {
     Chunks finished;
@@ -144,7 +151,7 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
                current_->resolution() > previous_->resolution() &&
                is_too_coarse_(*current_, frame_->resolution)) {
         // A zoom out goes on that has yet to reach it, and the older one is what shows.
-        dropped = add_wider_image_(std::move(current_), previous_->resolution());
+        dropped = add_wider_image_(std::move(current_), previous_->resolution(), 2);
     } else if (rescaled && !current_->is_empty()) {
         // The older one may be all that fills the window, if the map zooms out before it has shown
         // the current.
@@ -300,14 +307,15 @@ Image_drawable::keep_former_image_(std::shared_ptr<Image_container> former) {
     return dropped;
 }
 
-// Returns those whose place it takes: one that shows less at nearly the same resolution has had its
-// time, or one that the map has zoomed out of.
+// Returns those whose place it takes: one with symbols less than `least_step` times as large or
+// small has had its time, and so has one that the map has zoomed out of.
 std::vector<std::shared_ptr<Image_container>>
-Image_drawable::add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution) {
+Image_drawable::add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution,
+                                 double least_step) {
     std::vector<std::shared_ptr<Image_container>> dropped;
     const auto is_replaced = [&](const auto& other) {
-        const double ratio = other->symbol_resolution() / image->symbol_resolution();
-        return (ratio > 0.5 && ratio < 2) || other->resolution() <= shown_resolution;
+        return has_similar_symbols(*other, image->symbol_resolution(), least_step) ||
+               other->resolution() <= shown_resolution;
     };
     std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
     std::erase_if(wider_, is_replaced);
@@ -339,14 +347,20 @@ void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
     const std::lock_guard lock(image_mutex_);
     if (canceled.stop_requested() || !map || !current_ || current_->resolution() >= resolution)
         return;
-    for (const auto& other : add_wider_image_(image, current_->resolution()))
+    // 2.5, as after a zoom in by one step the former ones are just twice as coarse.
+    for (const auto& other : add_wider_image_(image, current_->resolution(), 2.5))
         other->dispose_chunks(map.get());
 }
 
-bool Image_drawable::has_wider_image_(const Geometry::Envelope_2D& view, double resolution) const {
+bool Image_drawable::has_wider_image_(const Geometry::Envelope_2D& view,
+                                      double symbol_resolution) const {
+    constexpr double hardly_seen = 1.5;
+
     const std::lock_guard lock(image_mutex_);
-    const auto image = wider_image_for_(view, resolution, 0);
-    return image && !image->is_outdated && image->covered_share(view) > nearly_all;
+    return std::ranges::any_of(wider_, [&](const auto& image) {
+        return !image->is_outdated && has_similar_symbols(*image, symbol_resolution, hardly_seen) &&
+               image->covered_share(view) > nearly_all;
+    });
 }
 
 bool Image_drawable::is_ahead_of_(const Geometry::Envelope_2D& view, double resolution) const {

@@ -115,8 +115,9 @@ protected:
     void outdate_images_();
     void drop_outdated_images_();
 
-    // Whether one of them would do for a view of that extent and resolution, and is up to date.
-    bool has_wider_image_(const Geometry::Envelope_2D& view, double resolution) const;
+    // Whether one of them shows that view, with symbols of about the right size at that resolution,
+    // and is up to date.
+    bool has_wider_image_(const Geometry::Envelope_2D& view, double symbol_resolution) const;
 
     // Whether the image is for a nearer view, and a former one still surrounds it in this.
     bool is_ahead_of_(const Geometry::Envelope_2D& view, double resolution) const;
@@ -156,7 +157,8 @@ private:
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view,
                                                       double resolution, double covered) const;
     std::vector<std::shared_ptr<Image_container>>
-    add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution);
+    add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution,
+                     double least_step);
     void drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped);
     Image_in_frame own_image_in_frame_(const Display_properties& display,
                                        const Geometry::Envelope_2D& view, float& former_share);

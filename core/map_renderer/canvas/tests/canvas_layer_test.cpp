@@ -286,6 +286,32 @@ TEST_F(Canvas_map, draws_ahead_at_rest_for_the_first_zoom_out) {
     go_on.set_value();
 }
 
+TEST_F(Canvas_map, shows_no_line_much_too_thick_when_it_zooms_out_after_a_zoom_in) {
+    constexpr int width = 8; // pixels
+    const auto layer = List_layer::create(
+        {{path_through({{-9000, 0}, {9000, 0}}),
+          Simple_line_symbol::create({255, 0, 0, 255}, float(width * 72 / 96))}});
+    map->add_layer(layer);
+    map.settle();
+    map.step_until([&] { return layer->passes_ahead == 2; });
+    map->set_units_per_pixel(0.5);
+    map.settle();
+    map.step_until([&] { return layer->passes_ahead == 4; });
+
+    std::promise<void> go_on;
+    layer->set_on_load([gate = go_on.get_future().share()] { gate.wait(); });
+    for (const double resolution : {0.6, 0.9, 1.9, 3.0, 9.0}) {
+        map->set_units_per_pixel(resolution);
+        map.step();
+        int reds = 0;
+        for (int y = -60; y < 60; ++y)
+            reds += at(-395, y) == in_red;
+        EXPECT_GE(reds, width / 4) << resolution;
+        EXPECT_LE(reds, width * 2) << resolution;
+    }
+    go_on.set_value();
+}
+
 TEST_F(Canvas_map, seldom_draws_ahead_while_it_follows_somebody) {
     const auto layer = List_layer::create({box_in(in_red, {-3000, -3000, 3000, 3000})});
     std::atomic<int> delayed = 0;
