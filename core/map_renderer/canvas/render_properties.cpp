@@ -1,5 +1,6 @@
 #include "core/map_renderer/canvas/render_properties.h"
 
+#include "core/common/background_task.h"
 #include "core/common/exception.h"
 #include "core/map_renderer/view/view_math.h"
 #include "core/raster/canvas.h"
@@ -22,6 +23,14 @@ void apply_opacity(Raster::Bitmap& image, float opacity) {
     for (Raster::Pixel& pixel : image.pixels()) // two channels at a time
         pixel = ((pixel & 0xff00ff) * factor >> 8 & 0xff00ff) |
                 ((pixel >> 8 & 0xff00ff) * factor & 0xff00ff00);
+}
+
+// In bands on all cores, as the new picture waits for this, and most layers have ended by then.
+void draw_over(Raster::Bitmap& base, const Raster::Bitmap& upper) {
+    constexpr int band_height = 128;
+    Common::run_in_parallel((base.height() + band_height - 1) / band_height, [&](int band) {
+        Raster::Canvas(base, band * band_height, band_height).draw_bitmap(upper, 0, 0);
+    });
 }
 
 } // namespace
@@ -143,7 +152,7 @@ int Image_sandwich::merge_adjacent_() {
         } else if (slice.image && !base) {
             base = slice.image.get();
         } else if (slice.image) {
-            Raster::Canvas(*base).draw_bitmap(*slice.image, 0, 0);
+            draw_over(*base, *slice.image);
             slice.image.reset();
         }
     }
@@ -163,7 +172,7 @@ Image_sandwich::Bitmap_ptr Image_sandwich::get_flattened_image() const {
         if (slice.image && !flat)
             flat = complete ? slice.image : copy_of_slice(*slice.image);
         else if (slice.image)
-            Raster::Canvas(*flat).draw_bitmap(*slice.image, 0, 0);
+            draw_over(*flat, *slice.image);
     }
     return flat;
 }

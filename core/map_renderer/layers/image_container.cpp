@@ -1,5 +1,6 @@
 #include "core/map_renderer/layers/image_container.h"
 
+#include "core/common/background_task.h"
 #include "core/map_renderer/animation/paces.h"
 #include "core/map_renderer/map/map.h"
 #include "core/map_renderer/view/view_math.h"
@@ -116,14 +117,16 @@ bool Image_container::create_chunks(const Raster::Bitmap& bitmap, bool shares_me
 Image_container::Cut_chunks
 Image_container::cut_chunks(const Raster::Bitmap& bitmap, Geometry::Point_2D origin,
                             std::span<const Geometry::Envelope_2D> dirty, int level) const {
-    Cut_chunks chunks;
-    for (const Piece& piece : pieces_of_(bitmap, origin, chunk_size / 2)) {
-        const auto holds_centre = [&](const Geometry::Envelope_2D& box) {
+    std::vector<Piece> pieces = pieces_of_(bitmap, origin, chunk_size / 2);
+    std::erase_if(pieces, [&](const Piece& piece) {
+        return std::ranges::none_of(dirty, [&](const Geometry::Envelope_2D& box) {
             return box.contains(piece.extent.get_center());
-        };
-        if (std::ranges::any_of(dirty, holds_centre))
-            chunks.emplace_back(piece.index, cut_(bitmap, piece, 1, level));
-    }
+        });
+    });
+    Cut_chunks chunks(pieces.size());
+    Common::run_in_parallel(int(pieces.size()), [&](int i) {
+        chunks[i] = {pieces[i].index, cut_(bitmap, pieces[i], 1, level)};
+    });
     return chunks;
 }
 
