@@ -383,6 +383,8 @@ void Canvas_drawable::prepare_(const Display_properties_ptr& shown) {
     const double last_symbol_scale = std::exchange(last_symbol_scale_, symbol_scale);
     const bool rescaled =
         !std::isnan(last) && (last != resolution || last_symbol_scale != symbol_scale);
+    if (rescaled)
+        has_zoomed_.fill(true);
     const bool turned = has_turned_(display->rotation());
     // Layers do not report what changes while they are out of their scale range.
     if (rescaled || turned)
@@ -450,7 +452,7 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
         double growth;
     };
     constexpr Step steps[] = {{1.2, 2, 4}, {5, 8, 20}};
-    static_assert(std::size(steps) == std::tuple_size<decltype(resolutions_ahead_)>());
+    static_assert(std::size(steps) == std::tuple_size<decltype(has_zoomed_)>());
 
     std::unique_lock lock(pass_mutex_);
     const bool is_drawing_ahead = ahead_ && !ahead_->is_over();
@@ -467,12 +469,11 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
     if (rest_seconds_ < rest_before || steps_ahead_ == std::size(steps) ||
         !layers_.front()->continuous_render())
         return;
-    double& last_resolution = resolutions_ahead_[steps_ahead_];
-    const bool has_zoomed = !is_same_resolution(resolution, last_resolution);
+    const bool has_zoomed = has_zoomed_[steps_ahead_];
     if ((is_drawing_ahead && (steps_ahead_ > 0 || !has_zoomed)) ||
         (since_last < least_pause * last_seconds && !has_zoomed))
         return;
-    last_resolution = resolution;
+    has_zoomed_[steps_ahead_] = false;
     const auto [least_growth, usual_growth, growth] = steps[steps_ahead_++];
 
     const auto map = drawable_map_();

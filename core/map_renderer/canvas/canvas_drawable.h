@@ -133,10 +133,10 @@ private:
     double shown_units_per_pixel_ = Geometry::quiet_nan;
     double zoom_out_speed_ = 0; // in powers of e for each second
     Timer last_prepared_;
-    Timer last_moved_;            // the view
-    double rest_seconds_ = 0;     // since the view moved or anything was due
-    std::size_t steps_ahead_ = 0; // taken for this view
-    std::array<double, 2> resolutions_ahead_{Geometry::quiet_nan, Geometry::quiet_nan};
+    Timer last_moved_;                           // the view
+    double rest_seconds_ = 0;                    // since the view moved or anything was due
+    std::size_t steps_ahead_ = 0;                // taken for this view
+    std::array<bool, 2> has_zoomed_{true, true}; // since each of these was taken last
     double drawn_rotation_ = 0;
     double last_world_width_ = 0;
 

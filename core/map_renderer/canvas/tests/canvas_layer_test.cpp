@@ -334,6 +334,14 @@ TEST_F(Canvas_map, seldom_draws_ahead_while_it_follows_somebody) {
     EXPECT_EQ(delayed, 1);
     map->set_units_per_pixel(1.5);
     map.step_until([&] { return delayed == 2; });
+    for (int i = 0; i < 200; ++i) { // until that picture is there
+        map.step();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    map->set_units_per_pixel(8); // where it is of no use any more
+    map.settle();
+    map->set_units_per_pixel(1.5);
+    map.step_until([&] { return delayed == 3; }, std::chrono::seconds(10));
 }
 
 // Each is 40 pixels to the right of its point if it is upright, else to the left.
