@@ -3,7 +3,6 @@
 #include "core/common/pplx_extensions.h"
 #include "core/map_renderer/renderers/outside_pictures.h"
 #include "core/map_renderer/symbols/symbol.h"
-#include "runtime_qt/core/bell.h"
 #include "runtime_qt/map/core_callbacks.h"
 #include "runtime_qt/map/resource_downloader.h"
 #include "runtime_qt/symbols/renderers/renderer.h"
@@ -14,20 +13,6 @@ namespace VorlRuntimeQt {
 
 namespace {
 
-using Core_renderer::Symbol_image;
-
-struct Picture_binder : Core_renderer::Symbol_resource_bind {
-    explicit Picture_binder(Bell bell) : bell(std::move(bell)) {}
-
-    void bind_to_symbol(const std::shared_ptr<Symbol_image>& symbol,
-                        const Symbol_image::Image_ptr& image) override {
-        symbol->set_image(image, false);
-        bell.ring();
-    }
-
-    const Bell bell;
-};
-
 // Lives as long as the renderer, whose layers draw anew when pictures have come.
 class Pictures_of_renderer : public QObject {
 public:
@@ -35,14 +20,15 @@ public:
         redraw_.setSingleShot(true);
         redraw_.setInterval(200); // there may be many
         connect(&redraw_, &QTimer::timeout, &renderer, &Renderer::changed);
+        const auto redraw_soon = [this] {
+            if (!redraw_.isActive())
+                redraw_.start();
+        };
+        connect(awaited.get(), &Awaited_picture::arrived, this, redraw_soon, Qt::QueuedConnection);
     }
 
     const std::shared_ptr<Symbol_pictures> source = Symbol_pictures::shared();
-    const std::shared_ptr<Picture_binder> binder =
-        std::make_shared<Picture_binder>(Bell(this, [this] {
-            if (!redraw_.isActive())
-                redraw_.start();
-        }));
+    const std::shared_ptr<Awaited_picture> awaited = std::make_shared<Awaited_picture>();
 
 private:
     QTimer redraw_;
@@ -115,8 +101,9 @@ void Symbol_pictures::fetch_all(Renderer& renderer, int most) {
         if (std::ssize(urls) >= most && !urls.contains(image->url()))
             continue;
         urls.insert(image->url());
+        image->add_watcher(wanted->awaited);
         const auto handler =
-            Core_renderer::Symbol_image_received_handler::create(image, wanted->binder);
+            Core_renderer::Symbol_image_received_handler::create(image, wanted->awaited);
         const Core_renderer::Resource& present =
             wanted->source->resources_->get_or_request_resource(image->url(), handler);
         if (!present.is_null)
