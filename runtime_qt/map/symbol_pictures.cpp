@@ -97,7 +97,7 @@ void Symbol_pictures::fetch_all(Renderer& renderer, int most) {
     for (const auto& image : Core_renderer::pictures_of(renderer.core())) {
         if (!image->image_download_required())
             continue;
-        image->leave_download();
+        image->leave_download(true);
         if (std::ssize(urls) >= most && !urls.contains(image->url()))
             continue;
         urls.insert(image->url());

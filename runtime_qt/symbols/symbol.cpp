@@ -3,6 +3,7 @@
 #include "core/common/exception.h"
 #include "core/hal/image_argb_32.h"
 #include "core/map_renderer/symbols/cim_symbol.h"
+#include "core/map_renderer/symbols/symbol_image.h"
 #include "runtime_qt/core/failure_texts.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/symbols/core_values.h"
@@ -115,6 +116,9 @@ QList<QImage> Symbol::createSymbolImages(const QList<Symbol>& symbols,
 Core_renderer::Symbol* Symbol::privateCore() {
     if (cow_ptr<Core_renderer::Symbol>::is_shared(core_))
         core_ = core_->clone();
+    // Whoever fetches the pictures of a renderer doesn't know what has been made of its symbol.
+    if (auto* const picture = dynamic_cast<Core_renderer::Symbol_image*>(core_.get()))
+        picture->leave_download(false);
     return core_.get();
 }
 

@@ -146,8 +146,9 @@ Symbol_type Graphics_layer::symbol_type(int id) const {
 
 Symbol_ptr Graphics_layer::query_symbol(int id) {
     const std::lock_guard lock(mutex_);
-    const Symbol_ptr symbol = look_of_(get_graphic_by_id_(id)).symbol;
-    bind_symbol_resources_(symbol);
+    const Graphic_2D_ptr graphic = get_graphic_by_id_(id);
+    const Symbol_ptr symbol = look_of_(graphic).symbol;
+    bind_symbol_resources_(*graphic, symbol);
     return symbol;
 }
 

@@ -154,7 +154,7 @@ private:
                                             const Hit_test_request_details& request);
 
     // With it.
-    void bind_symbol_resources_(const Symbol_ptr& symbol);
+    void bind_symbol_resources_(const Graphic_2D& graphic, const Symbol_ptr& symbol);
     Geometry::Point_2D transformation_anchor_(const Symbol_ptr& symbol) const;
     void take_pick_number_(Graphic_2D& graphic);
     void make_sequence_factories_();

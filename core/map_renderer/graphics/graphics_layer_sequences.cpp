@@ -193,7 +193,7 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
                                                              Sequence_update_type type,
                                                              std::unique_lock<Fair_mutex>* lock) {
     const auto [symbol, rotation] = look_of_(graphic);
-    bind_symbol_resources_(symbol);
+    bind_symbol_resources_(*graphic, symbol);
     graphic->set_text_visible(labels_shown_);
     const Geometry::Point_2D anchor = transformation_anchor_(symbol);
     const bool is_whole = type == Sequence_update_type::all;
@@ -245,9 +245,10 @@ void Graphics_layer::create_or_update_sequences_for_graphic_(const Graphic_2D_pt
                                                        Sequence_update_type::scale_dependent);
 }
 
-void Graphics_layer::bind_symbol_resources_(const Symbol_ptr& symbol) {
+void Graphics_layer::bind_symbol_resources_(const Graphic_2D& graphic, const Symbol_ptr& symbol) {
     if (const auto pipeline = symbol && graphic_buffer_ ? graphic_buffer_->pipeline() : nullptr)
-        pipeline->bind_symbol_resources(symbol, {shared_from_this(), this});
+        pipeline->bind_symbol_resources(symbol, {shared_from_this(), this},
+                                        symbol == graphic.symbol());
 }
 
 // An image may arrive within a build, so the graphics that need it wait for the next pulse.

@@ -58,9 +58,11 @@ public:
     void set_resource_request_manager(std::shared_ptr<Resource_request_manager> manager);
 
     // Asks for the pictures that the symbol lacks, and sets those that are at hand. `binder` is
-    // told when the others arrive. Returns whether the symbol has all.
+    // told when the others arrive. `is_own` tells that the symbol is a graphic's, and no renderer's
+    // whose pictures may be left to somebody else. Returns whether the symbol has all.
     bool bind_symbol_resources(const std::shared_ptr<Symbol>& symbol,
-                               const std::shared_ptr<Symbol_resource_bind>& binder);
+                               const std::shared_ptr<Symbol_resource_bind>& binder,
+                               bool is_own = false);
 
     // Uploads the atlases and drops those out of use. The programs are built when there is first
     // something to draw. Returns whether sequences can be drawn; after a failure, which goes to
@@ -79,7 +81,7 @@ private:
     enum class GPU_state { not_made, made, failed };
 
     bool bind_symbol_image_(const std::shared_ptr<Symbol_image>& image,
-                            const std::shared_ptr<Symbol_resource_bind>& binder);
+                            const std::shared_ptr<Symbol_resource_bind>& binder, bool is_own);
 
     static inline std::atomic<Cim_rasterizer::Color_RGBA> s_selection_color = selection_glow_color;
     static inline std::atomic<Text_rendering_mode> s_text_rendering_mode =

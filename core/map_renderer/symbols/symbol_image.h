@@ -58,8 +58,9 @@ public:
     // Whether there is a URL but no pixels.
     bool image_download_required() const;
 
-    // Before the symbol is drawn: somebody else downloads the image than the layers that draw it.
-    void leave_download() { is_download_left_ = true; }
+    // Before the symbol is drawn: whether somebody else downloads the image than the layers whose
+    // renderer has the symbol.
+    void leave_download(bool is_left) { is_download_left_ = is_left; }
     bool is_download_left() const { return is_download_left_; }
 
     // Whether the image only stands in for one that could not be downloaded.

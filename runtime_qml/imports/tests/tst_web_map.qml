@@ -435,6 +435,28 @@ MapTestCase {
         compare(requestCounts(), [1, 1])
     }
 
+    function test_anAppMayUseTheSymbolOfALayerBeforeItsPictureHasCome() {
+        server.answer("/pin.png", { body: TestTiles.png("#00ff00"), delayMs: 1000 })
+        const webMap = town("KartixFeatureLayer")
+        webMap.operationalLayers[1].layerDefinition = {
+            drawingInfo: { renderer: { type: "simple", symbol: { type: "vorlPMS", url: server.url("/pin.png"), width: 20, height: 20 } } } }
+        offer("pins", webMap)
+        const map = readyMap(webMaps, { webMapId: "pins" })
+        tryVerify(() => server.requestCount("/pin.png") === 1)
+        const { renderer: { symbol } } = map.layerByName("seen")
+        const larger = map.layerByName("seen").renderer.symbol
+        larger.width = larger.height = 30
+        const layer = KartixRuntime.createObject("GraphicsLayer")
+        const places = [[1476100, 7086050], [1476200, 7086050]]
+        const pins = [symbol, larger]
+        places.forEach(([x, y], index) => {
+            const geometry = KartixRuntime.createObject("Point", { json: { x, y, spatialReference: mercator } })
+            layer.addGraphic(KartixRuntime.createObject("Graphic", { geometry, symbol: pins[index] }))
+        })
+        map.addLayer(layer)
+        eventually(() => colorsAt(map, ...places), ["#00ff00", "#00ff00"])
+    }
+
     function test_thePicturesOfSymbolsDontFillTheMemory() {
         const log = createTemporaryObject(logs, test)
         const picture = new Uint8Array(50 << 20)
