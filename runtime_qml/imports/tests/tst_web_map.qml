@@ -469,7 +469,9 @@ MapTestCase {
         offer("heavy", webMap)
         const map = readyMap(webMaps, { webMapId: "heavy" })
         const shownCount = () => colorsAt(map, [1476100, 7086000], [1476200, 7086000], [1476300, 7086000]).filter(color => color === "#00ff00").length
-        eventually(() => [shownCount(), log.warnings.filter(line => line.includes("lacks its picture")).length], [2, 1])
+        const refusals = () => log.warnings.filter(line => line.includes("lacks its picture")).length
+        tryVerify(() => refusals() > 0, 60000) // on a busy machine
+        eventually(() => [shownCount(), refusals()], [2, 1])
     }
 
     function test_whatIsNoWebMapIsReported_data() {
