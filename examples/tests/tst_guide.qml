@@ -20,14 +20,11 @@ TestCase {
         "Geocoding": /^\{.*Stargarder Straße 18/,
         "Routing": /^Finish at Lake/,
         "Files and requests": /^\[plot.json\] 12$/,
-        "Rows for other programs": /^3 rows are ready to be sent$/
+        "Rows for other programs": /^Ready to be sent: 3, refused: 0$/
     })
 
     // The empty GeoPackage that the guide has another program make.
-    readonly property string emptyPackage: TestGeodatabases.package(`
-        insert into gpkg_contents (table_name, data_type) values ('notes', 'features');
-        insert into gpkg_geometry_columns values ('notes', 'geom', 'POINT', 4326, 0, 0);
-        create table notes (fid INTEGER PRIMARY KEY, geom POINT, Note TEXT, Kind INTEGER, Day DATE)`)
+    readonly property string emptyPackage: TestGeodatabases.package(notesWith("Note TEXT, Kind INTEGER, Day DATE"))
 
     FeatureService { id: service }
     Geodatabase { id: copy }
@@ -37,6 +34,12 @@ TestCase {
         return TestFiles.readText("../../docs/guide.md").split(/\n##+ /).slice(1).map(section => ({
             tag: section.split("\n")[0], source: (/```qml\n([^]*?)```/.exec(section) || [])[1]
         })).filter(piece => piece.source)
+    }
+
+    function notesWith(fields) {
+        return `insert into gpkg_contents (table_name, data_type) values ('notes', 'features');
+                insert into gpkg_geometry_columns values ('notes', 'geom', 'POINT', 4326, 0, 0);
+                create table notes (fid INTEGER PRIMARY KEY, geom POINT, ${fields})`
     }
 
     function sourceOf(tag) { return pieces().find(piece => piece.tag === tag).source }
@@ -117,6 +120,30 @@ TestCase {
         password.forceActiveFocus()
         keySequence(StandardKey.Undo)
         compare(password.text, "")
+    }
+
+    function test_rowsOfAnOldTableGiveWhatTheNewOneHas() {
+        const old = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; Geodatabase {}", this)
+        old.path = TestGeodatabases.package(notesWith("Note TEXT, Colour TEXT") + "; insert into notes (Note, Colour) values ('Oak', 'red')")
+        copy.path = emptyPackage
+        const source = old.geodatabaseFeatureTable("notes"), notes = copy.geodatabaseFeatureTable("notes")
+        source.queryFeatures({ where: "1=1" })
+        tryCompare(source, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
+        const rows = []
+        source.queryFeaturesResult.iterator.each(row => rows.push(row))
+        const [id] = notes.addFeatures(rows)
+        compare(notes.feature(id).attributes.Note, "Oak")
+        compare(notes.addFeature({ attributes: { Note: "Elm", Colour: "red" } }), "-1") // may be a slip
+        copy.path = old.path = ""
+    }
+
+    function test_rowsBehindARefusedOneAreReadyToo() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        const strict = TestGeodatabases.package(notesWith("Note TEXT, Kind INTEGER UNIQUE, Day DATE"))
+        const source = sourceOf("Rows for other programs").replace('copyFile("notes.gpkg"', `copyFile("${strict}"`)
+            .replace("Note, Kind, Day: Seen", "Note, Kind: Math.max(rows.length, 1), Day: Seen")
+        createTemporaryQmlObject(source, this, TestFiles.example("town") + "try.qml")
+        tryVerify(() => log.messages.includes("Ready to be sent: 2, refused: 1"), 30000)
     }
 
     function test_piece_data() { return pieces() }

@@ -110,7 +110,9 @@ public:
     // is projected if need be, and in the table's spatial reference if it names none. A table that
     // needs heights takes a shape without any at the height that its service states for that, or
     // at 0. A feature that is refused, such as one with a value that is not in its field's domain,
-    // or a line that leaves the area of the table's spatial reference, gets the id "-1".
+    // or a line that leaves the area of the table's spatial reference, gets the id "-1". One that
+    // was read from another table gives the values of the fields that both have; in any other, the
+    // name of a field that the table doesn't have is a reason to refuse it.
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     // As `addFeature`, and gives an id for each. It ends at the first feature that is refused:
     // those before are stored, and from there on every id is "-1".

@@ -327,6 +327,23 @@ Core_gdb::Stored_value stored_as_read(Core_gdb::Table& table, const QVariant& va
     return row[0].get_stored();
 }
 
+// Without what has no place here and was read from another table, which may have other fields. Any
+// other name that the table doesn't know may be a slip.
+QVariantMap attributes_for(const GeodatabaseFeatureTable& table,
+                           const Core_gdb::Table_definition& own, const Feature& feature) {
+    QVariantMap attributes = feature.attributes();
+    const auto* const read = qobject_cast<const GeodatabaseFeature*>(&feature);
+    const GeodatabaseFeatureTable* const origin = read ? read->table() : nullptr;
+    if (!origin || origin == &table || !origin->dataSource())
+        return attributes;
+    const auto theirs = origin->dataSource()->describe();
+    for (const QString& name : attributes.keys()) {
+        if (!field_of_attribute(own, name) && field_of_attribute(*theirs, name))
+            attributes.remove(name);
+    }
+    return attributes;
+}
+
 struct New_row {
     Row_values values;
     Core_gdb::Stored_values copied;
@@ -335,7 +352,7 @@ struct New_row {
 New_row new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
     const Core_cache::Data_source& source = *table.dataSource();
     const auto definition = source.describe();
-    Field_values attributes = by_field(*definition, feature.attributes());
+    Field_values attributes = by_field(*definition, attributes_for(table, *definition, feature));
     const Geometry geometry = feature.geometry();
     // The copy of a stored row is a row of its own.
     const auto id = attributes.extract(definition->find_field(Value_type::object_id));
