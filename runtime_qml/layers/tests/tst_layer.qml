@@ -328,6 +328,17 @@ MapTestCase {
         tryCompare(layer, "error", "The layer's description is too large.")
     }
 
+    function test_anAnswerOfVeryManyFeaturesIsShownInPart() {
+        const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
+        const extent = { xmin: 0, ymin: 0, xmax: 9, ymax: 9, spatialReference: { wkid: 3857 } }
+        server.answer("/many", { json: { name: "many", type: "Feature Layer", geometryType: "vorlGeometryPoint", extent, fields: [] } })
+        server.answer("/many/query", { body: `{"features":[${'{"geometry":{"x":1,"y":1}},'.repeat(60000)}{}]}` })
+        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer { url: "${server.url("/many")}" }`, this)
+        createTemporaryObject(serviceMap, this).addLayer(layer)
+        tryCompare(layer, "numberOfGraphics", 50000, 30000)
+        verify(log.warnings.some(line => /lacks features of .*\/many: Of an answer, the first 50000 are shown/.test(line)), log.warnings)
+    }
+
     function test_scriptSuppliesTiles() {
         const map = readyMap(scriptedMap, {tile: pictureFile("red")})
         shows(map, ["#eeeeee", "#ff0000", "#eeeeee", "#eeeeee"])

@@ -18,6 +18,12 @@ namespace {
 // The view counts as at rest when it has not changed for so long.
 constexpr std::chrono::milliseconds view_resting_time(50);
 
+// A few kilobytes on the way can be any number of features here, and each takes some in turn. These
+// are more than anybody tells apart on a map.
+constexpr int most_features_of_answer = 50'000;
+constexpr int most_features_of_all = 300'000;
+constinit Vorl_runtimecore::Common::Shared_room room_for_features(most_features_of_all);
+
 bool is_shown_by_attribute(const Graphic& feature) {
     const QVariant visible = feature.attributeValue("visible");
     return visible.isNull() || visible.toInt() != 0;
@@ -368,6 +374,19 @@ void Kartix_feature_layer_impl::requery() {
     query_ = job_->start(fetch_features_(), show, fail);
 }
 
+void Kartix_feature_layer_impl::keep_what_fits_(FeatureSet& answer) {
+    const QList<Graphic*> features = answer.graphics();
+    const int fitting = int(std::min<std::int64_t>(features.size(), room_for_features.left()));
+    rooms_.push_back(room_for_features.take(fitting));
+    if (fitting == features.size())
+        return;
+    warn_of_lack(service().url(),
+                 QString("The layers of services have room for %1 features in all.")
+                     .arg(most_features_of_all));
+    answer.setGraphics(features.mid(0, fitting));
+    qDeleteAll(features.begin() + fitting, features.end());
+}
+
 Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
     emit layer_progress(0);
     co_await pause_for(view_resting_time);
@@ -378,9 +397,17 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
         query.setWhere("1=1");
     const Query whole = adjusted(query);
     QByteArray answer = co_await request_json_text(query_request(service(), whole));
-    auto features = co_await on_pool(read_query_reply, answer, -1);
+    auto features = co_await on_pool(read_query_reply, answer, most_features_of_answer);
     if (features->fields().isEmpty())
         features->setFields(layer_info_->fields());
+    const bool is_full = features->graphics().size() == most_features_of_answer;
+    rooms_.clear();
+    keep_what_fits_(*features);
+    if (is_full) {
+        warn_of_lack(service().url(),
+                     QString("Of an answer, the first %1 are shown.").arg(most_features_of_answer));
+        co_return features;
+    }
     const QString id_field = layer_info_->objectIdField();
     const auto arrived = co_await on_pool(read_ids_if_cut, answer, id_field);
     if (!arrived)
@@ -398,10 +425,13 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
         feature_graphics().remove_others(in_view);
     }
     while (!rest.is_empty()) {
-        Service_request request = query_request(service(), rest.next(whole));
+        const Query next = rest.next(whole);
+        const int most = next.objectIds().size();
+        Service_request request = query_request(service(), next);
         answer = co_await request_json_text(request.retries(3, std::chrono::seconds(5)));
-        const auto part = co_await on_pool(read_query_reply, answer, -1);
+        const auto part = co_await on_pool(read_query_reply, answer, most);
         part->setFields(features->fields());
+        keep_what_fits_(*part);
         feature_graphics().insert(part->graphics());
         const QList<Graphic*> added = part->graphics();
         for (Graphic* const feature : added)

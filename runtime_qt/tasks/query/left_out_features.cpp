@@ -37,15 +37,6 @@ Job_failure too_many(qint64 count) {
                            .arg(Left_out_features::most));
 }
 
-// Once for each layer: a map that is moved would say it each time.
-void warn_of_lack(const QUrl& layer, const QString& reason) {
-    thread_local QSet<QString> told;
-    const QString name = layer.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
-    if (!told.contains(name))
-        qWarning("The map lacks features of %s: %s", qUtf8Printable(name), qUtf8Printable(reason));
-    told.insert(name);
-}
-
 } // namespace
 
 std::optional<QSet<qint64>> read_ids_if_cut(QByteArray answer, QString id_field) {
@@ -138,6 +129,14 @@ Job<Left_out_features> find_left_out_features(Service_request layer, Query query
         warn_of_lack(layer.url(), failure.error().message());
     }
     co_return rest;
+}
+
+void warn_of_lack(const QUrl& layer, const QString& reason) {
+    thread_local QSet<QString> told;
+    const QString name = layer.toString(QUrl::RemoveQuery | QUrl::RemoveUserInfo);
+    if (!told.contains(name))
+        qWarning("The map lacks features of %s: %s", qUtf8Printable(name), qUtf8Printable(reason));
+    told.insert(name);
 }
 
 void warn_of_left_out_features(const QByteArray& answer, const QUrl& asked) {

@@ -54,6 +54,9 @@ Job<Left_out_features> find_left_out_features(Service_request layer, Query query
                                               QSet<qint64> arrived, QString id_field,
                                               QSet<qint64> present);
 
+// A line in the log, once for each layer: a map that is moved would say it each time.
+void warn_of_lack(const QUrl& layer, const QString& reason);
+
 // For a caller who gets this one answer and no more: a line in the log if it lacks any.
 void warn_of_left_out_features(const QByteArray& answer, const QUrl& asked);
 
