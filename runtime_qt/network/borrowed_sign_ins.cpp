@@ -16,8 +16,9 @@ constexpr int max_refused_tokens = 3;
 // Whether all servers see the same in the path. They differ in where they see its end, and in what
 // they decode.
 bool is_plain(const QString& path) {
+    constexpr int longest = 8000; // a few bytes can be millions of folders, and take for ever
     static const QRegularExpression trick(R"([;?#%\\[:cntrl:]]|/\.\.?(/|$))");
-    return !trick.match(path).hasMatch();
+    return path.size() <= longest && !trick.match(path).hasMatch();
 }
 
 // Whoever made a map chose the addresses of its pictures, and a server may take an edit or a
