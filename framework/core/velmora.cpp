@@ -10,6 +10,7 @@
 #include "framework/utility/xml_utility.h"
 #include "utility_qt/engine_session.h"
 #include "utility_qt/file_utility.h"
+#include "utility_qt/script_json.h"
 #include "utility_qt/stalled_answer.h"
 
 #include <QClipboard>
@@ -208,6 +209,10 @@ bool Velmora::_moveBinding(QObject* from, QObject* to, const QString& property) 
     static_cast<QQmlBinding*>(binding.data())->setTarget(QQmlProperty(to, property));
     QQmlPropertyPrivate::setBinding(binding.data());
     return true;
+}
+
+QVariant Velmora::_jsonObject(const QString& text) const {
+    return scriptObjectIn(text);
 }
 
 int Velmora::_patience() const {

@@ -189,6 +189,9 @@ public:
     // For them, too: `to` takes over the binding that the property has in `from`. False if there is
     // none.
     Q_INVOKABLE bool _moveBinding(QObject* from, QObject* to, const QString& property) const;
+    // For them, too: what a text from a network holds. It is null if that is no JSON object, and
+    // undefined if it is too much for a script.
+    Q_INVOKABLE QVariant _jsonObject(const QString& text) const;
     // For them, too: the milliseconds that a server gets for an answer that is little work.
     Q_INVOKABLE int _patience() const;
 

@@ -496,6 +496,23 @@ MapTestCase {
         compare(errors, ["The web map has too many layers: 101 are left out."])
     }
 
+    // Qt's own reader ends the process at the first of these.
+    function test_standsLongLists() {
+        const map = createTemporaryObject(webMaps, test)
+        map.updateMap(`{"x":[${"0,".repeat(600000)}0]}`)
+        compare([map.webMapInfo.x.length, errors], [600001, ["The web map has no base map."]])
+        errors = []
+        map.updateMap(`{"x":[${"[],".repeat(2000000)}0]}`)
+        compare([map.webMapInfo.x.length, errors], [600001, ["The web map is too large."]])
+    }
+
+    function test_standsManySuggestions() {
+        server.answer("/geocoder/suggest", { json: { suggestions: Array(600000).fill(0) } })
+        const search = openTown().search
+        search.suggest("a")
+        tryCompare(search.model, "count", 200)
+    }
+
     function test_itsListsHaveAnEnd() {
         const symbol = { type: "vorlSMS", style: "vorlSMSCircle", size: 8, color: [255, 0, 0, 255] }
         const uniqueValueInfos = Array.from({ length: 2000 }, (_, value) => ({ value: String(value), label: "b", symbol }))
@@ -654,7 +671,7 @@ MapTestCase {
     function test_popupsShowLongTexts() {
         const word = "A".repeat(300000)
         const shown = text => text.replace(/\u200b/g, "")
-        const address = "https://a.example/" + word
+        const address = "https://a.example/" + word.slice(0, 7000)
         const popup = createTemporaryObject(popups, test, {
             popupInfo: { title: "{Note}", fieldInfos: [{ fieldName: "Note", label: word, visible: true }],
                          mediaInfos: [{ title: "{Note}", caption: "{Note}" }] },
@@ -663,10 +680,25 @@ MapTestCase {
         compare(shown(value.text), word.slice(0, 50000) + "…")
         verify(value.text.split("\u200b").every(part => part.length < 300))
         popup.attributes = { Note: address }
-        compare(shown(value.text), `<a href="${address}">${address.slice(0, 50000)}…</a>`)
+        compare(shown(value.text), `<a href="${address}">${address}</a>`)
+        popup.attributes = { Note: address + address } // which no server takes
+        compare(shown(value.text), address + address)
         const report = "Der Stützpfeiler 7 ist ausgespült.\n".repeat(1400)
         popup.attributes = { Note: report }
         compare(value.text, report.replace(/\n/g, "<br>"))
+    }
+
+    // They are a few hundred bytes when they come.
+    function test_noValueHoldsUpAPopup_data() {
+        return [{ tag: "backslashes", value: "http:" + "\\".repeat(200000) }, { tag: "letters", value: "http:" + "a".repeat(10000000) }]
+    }
+
+    function test_noValueHoldsUpAPopup(row) {
+        const start = Date.now()
+        createTemporaryObject(popups, test, { attributes: { Note: row.value }, popupInfo: {
+            title: "{Note}", fieldInfos: Array(300).fill({ fieldName: "Note", visible: true }),
+            mediaInfos: Array(100).fill({ title: "{Note}", caption: "{Note}", value: { linkURL: "{Note}" } }) } })
+        verify(Date.now() - start < 10000)
     }
 
     function test_theTextsOfAPopupShareALimit_data() {

@@ -22,7 +22,7 @@ Item {
         suggestions = []
         suggestCancel()
         const items = { text, location: `${location.x},${location.y}`, distance }
-        internal.suggesting = internal.get("suggest", items, reply => suggestions = JS.listAt(reply, "suggestions"))
+        internal.suggesting = internal.get("suggest", items, reply => suggestions = internal.firstOf(reply, "suggestions"))
     }
 
     function suggestCancel() {
@@ -51,7 +51,7 @@ Item {
                 return
             if (reply.spatialReference)
                 locationsSpatialReference.json = reply.spatialReference
-            locations = JS.listAt(reply, "locations")
+            locations = internal.firstOf(reply, "locations")
         })
     }
 
@@ -100,6 +100,10 @@ Item {
             return request
         }
 
+        function firstOf(reply, name) {
+            return JS.firstOf(JS.listAt(reply, name), JS.mostHits, name, "The geocoder")
+        }
+
         function isTooLarge(request) { // it would fill the memory
             return request.responseText.length > 1 << 22
         }
@@ -112,9 +116,11 @@ Item {
                     throw new Error("The geocoder answers with status " + request.status + ".")
                 if (isTooLarge(request))
                     throw new Error("The geocoder's reply is too large.")
-                if (!/^\s*\{/.test(request.responseText))
+                const reply = Velmora._jsonObject(request.responseText)
+                if (reply === null)
                     throw new Error(JS.troubleWith(request.responseText, "The geocoder's reply is no JSON object."))
-                const reply = JSON.parse(request.responseText)
+                if (!reply)
+                    throw new Error("The geocoder's reply is too large.")
                 if (reply.error)
                     throw new Error(reply.error.message)
                 return reply

@@ -8,12 +8,18 @@
 // Whoever made a web map chose how many layers it names, and how much its lists and popups show. Each layer
 // takes a thread and more than a megabyte, and each entry some time.
 const mostLayers = 300
+const mostFeatures = 20000
 const mostBookmarks = 1000
+const mostHits = 200
 const mostSymbols = 1000
 const mostLegendEntries = 3000
 const mostFields = 1000
 const mostPictures = 100
+const mostLettersOfText = Controls.mostLetters + 1 // with one that tells that there are more
 const mostLettersOfLink = 2000
+
+// Hardly a server takes a longer address.
+const longestAddress = 8000
 
 // Those of a map, its grid and its position display that don't depend on the layers.
 const mapSettings = ["animationDuration", "animationMode", "hidingNoDataTiles", "keyboardEnabled", "magnifierOnPressAndHoldEnabled",
@@ -90,6 +96,8 @@ function numberText(number, format) {
 
 // A value as a popup's field info has it shown, as plain text.
 function shownText(value, fieldInfo) {
+    if (typeof value === "string") // a few bytes from a service can be millions of letters
+        value = value.slice(0, mostLettersOfText)
     const format = lookUp(fieldInfo, "format")
     const dateFormat = lookUp(format, "dateFormat")
     const time = new Date(value instanceof Date || typeof value === "number" ? value : Number(value || NaN))
@@ -98,30 +106,50 @@ function shownText(value, fieldInfo) {
     return typeof value === "number" && isFinite(value) ? numberText(value, format) : ifString(value)
 }
 
-// Fills the first "{name}" of each attribute, as its field info tells if there are any. What a value
-// brings in is not searched again.
-function replaceVariables(text, attributes, fieldInfos) {
-    if (!text || !attributes)
-        return ""
-    const textOf = name => fieldInfos ? shownText(attributes[name], fieldInfos.find(info => info.fieldName === name))
-                                      : ifString(attributes[name])
-    const unused = new Set(Object.keys(attributes))
-    return String(text).replace(/\{([^{}]*)\}/g, (whole, name) => unused.delete(name) ? textOf(name) : whole)
+// By their names in braces, as they stand in texts.
+function infosByGap(fieldInfos) {
+    const infos = {}
+    for (const info of fieldInfos)
+        infos[`{${info.fieldName}}`] = infos[`{${info.fieldName}}`] || info
+    return infos
 }
 
-// The "title" or the "caption" of a popup's picture.
-function mediaText(mediaInfo, key, attributes, fieldInfos) {
-    return replaceVariables(lookUp(mediaInfo, key), attributes, fieldInfos)
+function hasAttribute(attributes, name) {
+    return Object.prototype.hasOwnProperty.call(attributes, name)
+}
+
+// Fills the first "{name}" of each attribute, as its field info tells if there are any. What a value
+// brings in is not searched again. Nothing is filled in behind `most` letters, which is more than shows.
+function replaceVariables(text, attributes, fieldInfos, most = mostLettersOfText) {
+    if (!text || !attributes)
+        return ""
+    const infos = fieldInfos ? infosByGap(fieldInfos) : null
+    const isFilled = {}
+    let room = most
+    return String(text).slice(0, most).replace(/\{([^{}]*)\}/g, (gap, name) => {
+        if (room <= 0 || isFilled[gap] || !hasAttribute(attributes, name))
+            return gap
+        isFilled[gap] = true
+        const value = infos ? shownText(attributes[name], infos[gap]) : ifString(attributes[name])
+        const shown = value.slice(0, room)
+        room -= shown.length
+        return shown
+    })
+}
+
+// The "title" or the "caption" of a popup's picture, of which `letters` are to be shown.
+function mediaText(mediaInfo, key, attributes, fieldInfos, letters) {
+    return replaceVariables(lookUp(mediaInfo, key), attributes, fieldInfos, letters + 1)
 }
 
 function isLink(value) {
-    return /^https?:/.test(value)
+    return value.length <= longestAddress && /^https?:/.test(value)
 }
 
 // Any other kind of address could start a program, and a name before an "@" looks like the site that
 // the link leads to.
 function canFollow(link) {
-    return isLink(link) && !/^https?:[\/\\]*[^\/?#]*@/.test(link)
+    return isLink(link) && !/^https?:[\/\\]*([^\/\\?#][^\/?#]*)?@/.test(link)
 }
 
 function openLink(link) {
@@ -133,6 +161,12 @@ function openLink(link) {
 function withoutLocalAddresses(value) {
     if (typeof value !== "object" || value === null)
         return value
+    if (Array.isArray(value)) {
+        for (let index = 0; index < value.length; ++index) // they can be millions
+            if (typeof value[index] === "object")
+                withoutLocalAddresses(value[index])
+        return value
+    }
     for (const key of Object.keys(value)) {
         const isAddress = /url$/i.test(key) && typeof value[key] === "string"
         if (isAddress && /^\s*(?!https?:|data:)[a-z][a-z0-9+.-]*:/i.test(value[key]))
@@ -176,8 +210,10 @@ function withoutFilter(url) {
 
 // Whether an address takes attributes to another host than their layer's, or there in the clear. One that
 // is the address itself, or all of its start, tells its host nothing new.
-function takesAway(address, layerUrl, names) {
-    const gaps = (address.match(/\{[^{}]*\}/g) || []).filter(gap => names.includes(gap.slice(1, -1)))
+function takesAway(address, layerUrl, attributes) {
+    if (address.length > longestAddress)
+        return true
+    const gaps = (address.match(/\{[^{}]*\}/g) || []).filter(gap => hasAttribute(attributes, gap.slice(1, -1)))
     const start = address.slice(0, address.indexOf(gaps[0]))
     if (gaps.length === 0 || (gaps.length === 1 && start === "" && /^([?#\/]|$)/.test(address.slice(gaps[0].length))))
         return false
@@ -190,9 +226,9 @@ function takesAway(address, layerUrl, names) {
 // unasked. Where a picture leads to is asked for only by the user, who has to see the address: `showsLink` says so.
 // It is the same object if there are neither.
 function discreetPopup(popupInfo, layerUrl, graphics) {
-    const names = Object.keys(lookUp(graphics, 0, "attributes") || {})
+    const attributes = lookUp(graphics, 0, "attributes") || {}
     const pictures = listAt(popupInfo, "mediaInfos")
-    const isOpen = (info, key) => takesAway(ifString(lookUp(info, "value", key)), layerUrl, names)
+    const isOpen = (info, key) => takesAway(ifString(lookUp(info, "value", key)), layerUrl, attributes)
     if (!pictures.some(info => isOpen(info, "sourceURL") || isOpen(info, "linkURL")))
         return popupInfo
     const mediaInfos = pictures.map(info => Object.assign({}, info, {
@@ -202,17 +238,17 @@ function discreetPopup(popupInfo, layerUrl, graphics) {
 }
 
 function escapeHtml(text) {
-    return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
+    return text.replace(/&/g, "&#38;").replace(/</g, "&#60;").replace(/>/g, "&#62;").replace(/"/g, "&#34;").replace(/'/g, "&#39;")
 }
 
-// How many letters each entry of a popup may show, given the texts of each: all that any text may, until they have
-// used up what two such texts have.
+// How many letters each entry of a popup may show, given what makes as many of the texts of each: all that any text may,
+// until they have used up what two such texts have.
 function sharesOfTexts(entries) {
     const least = 100
     let left = 2 * Controls.mostLetters
-    return entries.map(texts => {
+    return entries.map(textsOf => {
         const share = Math.min(Math.max(left, least), Controls.mostLetters)
-        for (const text of texts)
+        for (const text of textsOf(share))
             left = left > 0 ? Controls.fitInto(left, text.slice(0, share)).left : 0
         return share
     })

@@ -84,9 +84,9 @@ Map {
 
     // Shows a web map from the text of its JSON, in place of the former one.
     function updateMap(text) {
-        const info = internal.webMapOf(text)
+        const info = Velmora._jsonObject(text)
         if (!info)
-            return
+            return webMapError(info === null ? "The web map is no JSON object." : "The web map is too large.", "")
         internal.hasBegun = true
         internal.startAnew()
         internal.show(info)
@@ -202,7 +202,7 @@ Map {
             if (renderer)
                 layer.renderer = KartixRuntime.createObject("Renderer", renderer)
             addLayer(layer)
-            for (const feature of JS.listAt(collectionLayer, "featureSet", "features"))
+            for (const feature of internal.featuresWithinLimit(JS.listAt(collectionLayer, "featureSet", "features")))
                 layer.addGraphic(internal.inMapReference(feature))
             if (layer.hasRenderer && showLegend)
                 layer.customLegends = getLegendInfoFromRenderer(layer.renderer, layer.layerTitle)
@@ -350,6 +350,7 @@ Map {
         property int busyCount: 0
         property var declaredView: ({}) // what the app says of it, before the layers have a say
         property var layers: []  // those that were made for the web map
+        property int featureCount: 0 // of those that the web map brings along
         property int legendRound: 0 // another one for each legend
         property var declaredExtent: null // the corners that `defaultExtent` had before an item named others
 
@@ -373,6 +374,7 @@ Map {
             if (download)
                 download.destroy()
             download = null
+            featureCount = 0
             awaitsReadiness = awaitsSignIn = false
             if (!JS.isDefined(webMap.webMapInfo))
                 return
@@ -419,21 +421,8 @@ Map {
             }
         }
 
-        // What the text of a web map holds, or null.
-        function webMapOf(text) {
-            if (text.length > 1 << 24) { // a script's objects would take many times as much memory
-                webMap.webMapError("The web map is too large.", "")
-                return null
-            }
-            try {
-                return JS.withoutLocalAddresses(JSON.parse(text)) || {}
-            } catch (error) {
-                webMap.webMapError("The web map is no JSON: " + error.message, "")
-                return null
-            }
-        }
-
         function show(info) {
+            JS.withoutLocalAddresses(info)
             if (webMap.fileFolder)
                 webMap.fileFolder.writeJsonFile("webMap.json", info)
             webMap.searchInfo = JS.lookUp(info, "applicationProperties", "viewing", "search") || null
@@ -480,6 +469,14 @@ Map {
             if (entries.length > room)
                 webMap.webMapError(`The web map has too many layers: ${entries.length - room} are left out.`, "")
             return entries.slice(0, room)
+        }
+
+        function featuresWithinLimit(features) {
+            const shown = features.slice(0, JS.mostFeatures - featureCount)
+            featureCount += shown.length
+            if (shown.length < features.length)
+                webMap.webMapError(`The web map has too many features of its own: ${features.length - shown.length} are left out.`, "")
+            return shown
         }
 
         function add(group, layer) {
@@ -573,11 +570,7 @@ Map {
             readonly property bool isCurrent: internal.download === this
 
             onDescribed: if (isCurrent) internal.takeDescription(json)
-            onArrived: {
-                const info = isCurrent && internal.webMapOf(text)
-                if (info)
-                    internal.show(info)
-            }
+            onArrived: if (isCurrent) internal.show(info)
             onFailed: if (isCurrent) webMap.webMapError(message, details)
         }
     }

@@ -1,4 +1,5 @@
 import QtQml 2.15
+import Kartix.Velmora 1.0
 import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.Internal 1.0
 import "WebMap.js" as JS
@@ -16,7 +17,7 @@ QtObject {
 
     // It comes before `itemInfo` has changed.
     signal described(var json)
-    signal arrived(string text)
+    signal arrived(var info)
     signal failed(string message, string details)
 
     function start(itemId) {
@@ -51,14 +52,6 @@ QtObject {
                 fail(task.requestError.message || "There was an error!", task.requestError.details,
                      retry.passesByItself(task.requestError))
             return task.requestStatus === Enums.PortalRequestStatusCompleted
-        }
-
-        function isObject(text) {
-            try {
-                return /^\s*\{/.test(text) && !!JSON.parse(text)
-            } catch (error) {
-                return false
-            }
         }
 
         function fail(message, details, passesByItself) {
@@ -123,10 +116,14 @@ QtObject {
         onRequestStatusChanged: {
             if (!attempt.hasCompleted(this))
                 return
-            if (!attempt.isObject(responseText)) // it is cut short, or a page
+            const info = Velmora._jsonObject(responseText)
+            if (info === null) // it is cut short, or a page
                 return attempt.fail(JS.troubleWith(responseText, "The portal's answer is no web map."), "", true)
             retry.settle()
-            download.arrived(responseText)
+            if (info)
+                download.arrived(info)
+            else
+                download.failed("The web map is too large.", "")
         }
     }
 }

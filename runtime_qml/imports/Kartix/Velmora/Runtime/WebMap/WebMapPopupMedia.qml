@@ -34,7 +34,8 @@ Column {
         }
 
         function shown(key) {
-            return Controls.layable(JS.mediaText(media.mediaInfo, key, media.attributes, media.fieldInfos), media.mostLetters)
+            return Controls.layable(JS.mediaText(media.mediaInfo, key, media.attributes, media.fieldInfos, media.mostLetters),
+                                    media.mostLetters)
         }
     }
 

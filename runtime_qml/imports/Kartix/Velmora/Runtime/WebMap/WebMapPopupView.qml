@@ -15,8 +15,7 @@ Rectangle {
     // Shown in place of a link's address.
     property string linkText
     // What stands above the attributes. It follows from the `popupInfo`.
-    property string title: JS.replaceVariables(JS.lookUp(popupInfo, "title"), attributes,
-                                                JS.listAt(popupInfo, "fieldInfos"))
+    property string title: JS.replaceVariables(JS.lookUp(popupInfo, "title"), attributes, internal.fields)
     // Whether the `title` shows.
     property bool titleVisible: true
     // What shows one attribute. Its `modelData` is an entry of the popup's "fieldInfos", and has in
@@ -32,7 +31,7 @@ Rectangle {
         width: column.width
         mediaInfo: modelData
         attributes: view.attributes
-        fieldInfos: JS.listAt(view.popupInfo, "fieldInfos")
+        fieldInfos: internal.fields
     }
 
     width: 200
@@ -45,8 +44,9 @@ Rectangle {
         readonly property var fields: JS.firstOf(JS.listAt(view.popupInfo, "fieldInfos"), JS.mostFields, "fields")
         readonly property var pictures: JS.firstOf(JS.listAt(view.popupInfo, "mediaInfos"), JS.mostPictures, "pictures")
         readonly property var shares: JS.sharesOfTexts(
-            fields.map(info => [JS.ifString(info.label), JS.fieldText(info, view.attributes)]).concat(
-                pictures.map(info => ["title", "caption"].map(key => JS.mediaText(info, key, view.attributes, fields)))))
+            fields.map(info => () => [JS.ifString(info.label), JS.fieldText(info, view.attributes)]).concat(
+                pictures.map(info => letters => ["title", "caption"].map(
+                    key => JS.mediaText(info, key, view.attributes, fields, letters)))))
 
         function withShares(infos, shares) {
             return infos.map((info, index) => Object.assign({}, info, { mostLetters: shares[index] }))
