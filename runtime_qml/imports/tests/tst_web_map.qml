@@ -502,7 +502,7 @@ MapTestCase {
         map.updateMap(`{"x":[${"0,".repeat(600000)}0]}`)
         compare([map.webMapInfo.x.length, errors], [600001, ["The web map has no base map."]])
         errors = []
-        map.updateMap(`{"x":[${"[],".repeat(3000000)}0]}`)
+        map.updateMap(`{"x":[${"[],".repeat(500000)}0]}`)
         compare([map.webMapInfo.x.length, errors], [600001, ["The web map is too large."]])
     }
 
