@@ -21,7 +21,7 @@ constexpr std::chrono::milliseconds view_resting_time(50);
 // A few kilobytes on the way can be any number of features here, and each takes some in turn. These
 // are more than anybody tells apart on a map.
 constexpr int most_features_of_answer = 50'000;
-constexpr int most_features_of_all = 300'000;
+constexpr int most_features_of_all = 150'000;
 constinit Vorl_runtimecore::Common::Shared_room room_for_features(most_features_of_all);
 
 bool is_shown_by_attribute(const Graphic& feature) {
@@ -397,15 +397,16 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
         query.setWhere("1=1");
     const Query whole = adjusted(query);
     QByteArray answer = co_await request_json_text(query_request(service(), whole));
-    auto features = co_await on_pool(read_query_reply, answer, most_features_of_answer);
+    rooms_.clear();
+    const auto room =
+        int(std::min<std::int64_t>(most_features_of_answer, room_for_features.left()));
+    auto features = co_await on_pool(read_query_reply, answer, room);
     if (features->fields().isEmpty())
         features->setFields(layer_info_->fields());
-    const bool is_full = features->graphics().size() == most_features_of_answer;
-    rooms_.clear();
+    const bool is_full = features->graphics().size() == room;
     keep_what_fits_(*features);
     if (is_full) {
-        warn_of_lack(service().url(),
-                     QString("Of an answer, the first %1 are shown.").arg(most_features_of_answer));
+        warn_of_lack(service().url(), QString("Of an answer, the first %1 are shown.").arg(room));
         co_return features;
     }
     const QString id_field = layer_info_->objectIdField();
