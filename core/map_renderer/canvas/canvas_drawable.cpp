@@ -485,7 +485,7 @@ void Canvas_drawable::draw_ahead_(const Display_properties_ptr& display, double 
     nearer->set_units_per_pixel(usual_growth * resolution);
     // Most of what a new one would show: all of it is there only until the map moves.
     const auto shown = display->copy();
-    shown->set_units_per_pixel(0.6 * growth * resolution);
+    shown->set_units_per_pixel(0.75 * growth * resolution);
     if (has_wider_image_(shown->visible_bounds(), usual_growth * resolution))
         return;
     const auto farther = display->copy();

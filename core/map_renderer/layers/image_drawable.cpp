@@ -38,11 +38,16 @@ struct Brush {
     }
 };
 
-// Whether its symbols are less than so many times as large as those of an image with that symbol
-// resolution, and not as much smaller.
-bool has_similar_symbols(const Image_container& image, double symbol_resolution, double most) {
-    const double ratio = image.symbol_resolution() / symbol_resolution;
-    return ratio < most && ratio > 1 / most;
+// How many times as large as another one a symbol may be before one sees the difference.
+constexpr double hardly_seen = 1.5;
+
+// Whether the image, drawn ahead, takes the other's place. Not that of one which shows symbols of
+// the same size in finer pixels, nor where the other is for a much wider or narrower view.
+bool replaces(const Image_container& image, const Image_container& other) {
+    constexpr double step = 2.5;
+
+    const double larger = other.symbol_resolution() / image.symbol_resolution();
+    return other.resolution() < image.resolution() ? larger > hardly_seen : larger < step;
 }
 
 // Of those that replace what lies beneath them, the ones that will show as they are.
@@ -151,7 +156,7 @@ void Image_drawable::initialize_image_container_(const Geometry::Envelope_2D& ex
                current_->resolution() > previous_->resolution() &&
                is_too_coarse_(*current_, frame_->resolution)) {
         // A zoom out goes on that has yet to reach it, and the older one is what shows.
-        dropped = add_wider_image_(std::move(current_), previous_->resolution(), 2);
+        dropped = add_wider_image_(std::move(current_), previous_->resolution());
     } else if (rescaled && !current_->is_empty()) {
         // The older one may be all that fills the window, if the map zooms out before it has shown
         // the current.
@@ -307,28 +312,32 @@ Image_drawable::keep_former_image_(std::shared_ptr<Image_container> former) {
     return dropped;
 }
 
-// Returns those whose place it takes: one with symbols less than `least_step` times as large or
-// small has had its time, and so has one that the map has zoomed out of.
+// Returns those whose place it takes: one that shows less at nearly the same resolution has had its
+// time, or one that the map has zoomed out of.
 std::vector<std::shared_ptr<Image_container>>
-Image_drawable::add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution,
-                                 double least_step) {
+Image_drawable::add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution) {
     std::vector<std::shared_ptr<Image_container>> dropped;
     const auto is_replaced = [&](const auto& other) {
-        return has_similar_symbols(*other, image->symbol_resolution(), least_step) ||
-               other->resolution() <= shown_resolution;
+        const double ratio = other->symbol_resolution() / image->symbol_resolution();
+        return (ratio > 0.5 && ratio < 2) || other->resolution() <= shown_resolution;
     };
     std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
     std::erase_if(wider_, is_replaced);
+    insert_wider_image_(std::move(image), dropped);
+    return dropped;
+}
+
+void Image_drawable::insert_wider_image_(std::shared_ptr<Image_container> image,
+                                         std::vector<std::shared_ptr<Image_container>>& dropped) {
     const auto is_coarser = [&](const auto& other) {
         return other->resolution() > image->resolution();
     };
     wider_.insert(std::ranges::find_if_not(wider_, is_coarser), image);
     drop_widest_image_(dropped);
-    return dropped;
 }
 
 void Image_drawable::drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped) {
-    constexpr std::size_t most = 2;
+    constexpr std::size_t most = 3;
 
     if (wider_.size() > most) {
         dropped.push_back(std::move(wider_.front()));
@@ -347,18 +356,23 @@ void Image_drawable::keep_wider_image_(const Raster::Bitmap& bitmap,
     const std::lock_guard lock(image_mutex_);
     if (canceled.stop_requested() || !map || !current_ || current_->resolution() >= resolution)
         return;
-    // 2.5, as after a zoom in by one step the former ones are just twice as coarse.
-    for (const auto& other : add_wider_image_(image, current_->resolution(), 2.5))
+    std::vector<std::shared_ptr<Image_container>> dropped;
+    const auto is_replaced = [&](const auto& other) {
+        return other->resolution() <= current_->resolution() || replaces(*image, *other);
+    };
+    std::ranges::copy_if(wider_, std::back_inserter(dropped), is_replaced);
+    std::erase_if(wider_, is_replaced);
+    insert_wider_image_(image, dropped);
+    for (const auto& other : dropped)
         other->dispose_chunks(map.get());
 }
 
 bool Image_drawable::has_wider_image_(const Geometry::Envelope_2D& view,
                                       double symbol_resolution) const {
-    constexpr double hardly_seen = 1.5;
-
     const std::lock_guard lock(image_mutex_);
     return std::ranges::any_of(wider_, [&](const auto& image) {
-        return !image->is_outdated && has_similar_symbols(*image, symbol_resolution, hardly_seen) &&
+        const double larger = image->symbol_resolution() / symbol_resolution;
+        return !image->is_outdated && larger < hardly_seen && larger > 1 / hardly_seen &&
                image->covered_share(view) > nearly_all;
     });
 }

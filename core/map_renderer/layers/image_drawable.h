@@ -102,7 +102,7 @@ protected:
     void draw_(const HAL::Device_ptr& device, Display_properties_ptr display, float opacity,
                const Render_properties_ptr& properties = nullptr);
 
-    // Two images that show more than the view are kept, to fill the window while one for a wider
+    // Three images that show more than the view are kept, to fill the window while one for a wider
     // view is being made: those from before the last zooms in, and what this adds unless it is
     // `canceled` by then.
     void keep_wider_image_(const Raster::Bitmap& bitmap, const Geometry::Envelope_2D& extent,
@@ -157,8 +157,9 @@ private:
     std::shared_ptr<Image_container> wider_image_for_(const Geometry::Envelope_2D& view,
                                                       double resolution, double covered) const;
     std::vector<std::shared_ptr<Image_container>>
-    add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution,
-                     double least_step);
+    add_wider_image_(std::shared_ptr<Image_container> image, double shown_resolution);
+    void insert_wider_image_(std::shared_ptr<Image_container> image,
+                             std::vector<std::shared_ptr<Image_container>>& dropped);
     void drop_widest_image_(std::vector<std::shared_ptr<Image_container>>& dropped);
     Image_in_frame own_image_in_frame_(const Display_properties& display,
                                        const Geometry::Envelope_2D& view, float& former_share);
