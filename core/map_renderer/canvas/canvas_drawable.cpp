@@ -300,17 +300,24 @@ double Canvas_drawable::growth_beyond_(const Display_properties& destination,
 }
 
 // How large to draw symbols in a picture for the end of an animation that zooms out. Where passes
-// are quick, they are drawn anew on the way, each time as large as they should show just then.
+// end before that, they are drawn anew on the way, each time as large as they should show soon.
+// This pass may take far less time than the last, as fewer layers show from afar, and symbols that
+// are too large for a moment catch the eye more than small ones.
 double Canvas_drawable::symbol_scale_on_the_way_(const Display_properties& shown,
                                                  const Display_properties& destination) {
-    constexpr double quick_seconds = 0.1;
-    constexpr double step = 1.25; // what one hardly sees
+    constexpr double slow_seconds = 0.25; // as long as most zooms
+    constexpr double likely_share = 0.25; // of the last pass's time
+    constexpr double step = 1.25;         // what one hardly sees
 
-    const std::lock_guard lock(pass_mutex_);
-    if (pass_seconds_ > quick_seconds)
+    const auto map = drawable_map_();
+    std::unique_lock lock(pass_mutex_);
+    const double seconds = pass_seconds_;
+    lock.unlock();
+    if (seconds > slow_seconds)
         return 1;
-    const double scale = shown.units_per_pixel() / destination.units_per_pixel();
-    return std::pow(step, std::round(std::log(scale) / std::log(step)));
+    const auto soon = map ? map->map_animator()->view_in(likely_share * seconds, shown) : nullptr;
+    const double scale = (soon ? *soon : shown).units_per_pixel() / destination.units_per_pixel();
+    return std::min(std::pow(step, std::round(std::log(scale) / std::log(step))), 1.0);
 }
 
 // How large to draw symbols in a picture that will be stretched while the next one is made. They

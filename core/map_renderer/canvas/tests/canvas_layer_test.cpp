@@ -113,6 +113,23 @@ TEST_F(Canvas_map, draws_first_what_an_animated_zoom_out_leads_to) {
     EXPECT_EQ(layer->symbol_scale, 1);
 }
 
+TEST_F(Canvas_map, draws_no_symbols_too_large_for_the_way_out_after_a_pass_that_took_a_while) {
+    const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
+    map->add_layer(layer);
+    layer->set_on_load([] { std::this_thread::sleep_for(std::chrono::milliseconds(120)); });
+    double scale = 1;
+    for (int i = 0; i < 10 && scale == 1; ++i) { // a busy machine may take far too long
+        map->set_units_per_pixel(1 + i % 2);
+        map.settle();
+        layer->take_drawn_areas();
+        map->map_animator()->zoom_to(16, 60, Map_animator::Curve::linear_tween);
+        map.step_until([&] { return !layer->take_drawn_areas().empty(); });
+        scale = layer->symbol_scale;
+        map->map_animator()->stop_all_animations();
+    }
+    EXPECT_LT(scale, 0.3);
+}
+
 TEST_F(Canvas_map, draws_ahead_of_a_wheel_that_outruns_its_pictures) {
     const auto layer = List_layer::create({box_in(in_red, {0, 0, 9, 9})});
     map->add_layer(layer);
