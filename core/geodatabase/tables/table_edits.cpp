@@ -5,6 +5,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geometry/overlay/missing_heights.h"
 #include "core/sqlite_rs/functions/lookups.h"
+#include "core/sqlite_rs/handles/schema_limits.h"
 
 #include <sqlite3.h>
 
@@ -31,7 +32,10 @@ bool has_single_part_column(Database& database, const std::string& table) {
 bool run_edit(Database& database, const std::string& table, Database_command& command) {
     Sqlite_rs::Connection& sql = database.get_connection_().connection();
     const std::int64_t before = sql.total_changes();
-    command.execute();
+    {
+        const Sqlite_rs::Schema_limits::Single_edit edit(sql.schema_limits());
+        command.execute();
+    }
     if (database.get_database_type() != Database_type::geopackage || sql.changes() > 0)
         return true;
     if (sql.total_changes() == before)

@@ -22,7 +22,7 @@ using std::chrono::nanoseconds;
 
 constexpr nanoseconds free_time_to_read = std::chrono::seconds(10);
 constexpr nanoseconds free_time_to_change = std::chrono::minutes(2);
-constexpr nanoseconds free_time_of_a_window_to_read = std::chrono::seconds(1);
+constexpr nanoseconds free_time_of_a_window = std::chrono::seconds(1);
 constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(3);
 constexpr std::int64_t free_value_bytes = 1 << 20;
 constexpr std::int64_t free_heap_bytes = 1 << 29;
@@ -248,22 +248,29 @@ bool Schema_limits::takes_too_long_() {
         return false;
     is_out_of_time_ = true;
     if (has_window && !is_glancing_)
-        ++(only_reads_ ? reads_that_hung_a_window_ : changes_that_hung_a_window_);
+        note_hung_window_(allowed_);
     return true;
+}
+
+void Schema_limits::note_hung_window_(nanoseconds time) {
+    ++(only_reads_ ? reads_that_hung_a_window_ : changes_that_hung_a_window_);
+    lost_by_window_ += time;
 }
 
 nanoseconds Schema_limits::allowed_time_() {
     if (is_glancing_)
         return left_for_glances_ / 2;
     const nanoseconds for_file = time_for(file_bytes_());
-    const nanoseconds short_time = free_time_of_a_window_to_read + for_file / 10;
+    const nanoseconds short_time = free_time_of_a_window + for_file / 10;
+    const bool has_lost_much = lost_by_window_ > 3 * short_time;
     if (has_window && only_reads_)
-        return short_time / (1 << std::min(reads_that_hung_a_window_, 4));
+        return short_time / (1 << std::min(reads_that_hung_a_window_, has_lost_much ? 8 : 4));
     // Never so little that an honest trigger beside the endless one would fail.
     if (has_window && changes_that_hung_a_window_ > 0)
-        return short_time / (1 << std::min(changes_that_hung_a_window_ - 1, 2));
+        return short_time / (1 << std::min(changes_that_hung_a_window_, has_lost_much ? 5 : 2));
     if (has_window)
-        return free_time_of_a_window_to_change + for_file;
+        return for_file +
+               (is_single_edit_ ? free_time_of_a_window : free_time_of_a_window_to_change);
     return (only_reads_ && !may_take_long_ ? free_time_to_read : free_time_to_change) + for_file;
 }
 
@@ -374,8 +381,8 @@ Schema_limits::Count::Count(Schema_limits& limits) : limits_(limits) {
     limits.may_take_long_ = false;
     clockid_t clock{};
     pthread_getcpuclockid(pthread_self(), &clock);
-    const nanoseconds latest =
-        processor_time(clock) + limits.allowed_time_() + time_for(limits.file_bytes_());
+    allowed_ = limits.allowed_time_() + time_for(limits.file_bytes_());
+    const nanoseconds latest = processor_time(clock) + allowed_;
     watch_ = std::jthread([this, clock, latest](const std::stop_token& end) {
         constexpr nanoseconds shortest_wait = std::chrono::milliseconds(10);
         std::mutex mutex;
@@ -396,7 +403,7 @@ Schema_limits::Count::~Count() {
     watch_.request_stop();
     watch_.join();
     if (is_out_of_time_ && has_window)
-        ++limits_.reads_that_hung_a_window_;
+        limits_.note_hung_window_(allowed_);
 }
 
 Schema_limits::Glance::Glance(Schema_limits& limits)

@@ -75,11 +75,26 @@ public:
     }
 
     // For the thread of an app's window, which must not hang. From then on its steps have a second
-    // to read, a little more in a larger file, and less after each that took too long; and three to
-    // change rows, with all that a larger file needs, but after the first change that took too long
-    // only one or less.
+    // to read or to write a row, and three to change many, with what a larger file needs. After
+    // each that took too long they have less. A file may have thousands of views without end, so
+    // once those have cost the window some seconds, steps have next to none.
     static void let_no_window_hang_on_this_thread();
     static bool is_thread_of_window();
+
+    // During its life a step that changes anything writes a single row, for whose triggers no
+    // window need wait as long as for those of many.
+    class Single_edit {
+    public:
+        explicit Single_edit(Schema_limits& limits) : limits_(limits) {
+            limits.is_single_edit_ = true;
+        }
+        Single_edit(const Single_edit&) = delete;
+        Single_edit& operator=(const Single_edit&) = delete;
+        ~Single_edit() { limits_.is_single_edit_ = false; }
+
+    private:
+        Schema_limits& limits_;
+    };
 
     // During its life a step has only what is left of a second, which all Glances of the
     // connection share: for what is asked while a file is being opened.
@@ -107,6 +122,7 @@ public:
 
     private:
         Schema_limits& limits_;
+        std::chrono::nanoseconds allowed_{};
         bool is_out_of_time_ = false;
         std::condition_variable_any ended_;
         std::jthread watch_;
@@ -117,6 +133,7 @@ private:
 
     static bool has_files_for_(sqlite3* connection, std::int64_t row_count);
     void read_schema_();
+    void note_hung_window_(std::chrono::nanoseconds time);
     static int must_stop_(void* self);
     bool takes_too_long_();
     int within_limits_(std::int64_t bytes, auto call);
@@ -145,10 +162,12 @@ private:
     std::chrono::steady_clock::time_point first_look_;
     std::chrono::nanoseconds processor_time_at_first_look_{};
 
+    bool is_single_edit_ = false;
     bool is_glancing_ = false;
     std::chrono::nanoseconds left_for_glances_ = std::chrono::seconds(1);
     int reads_that_hung_a_window_ = 0;
     int changes_that_hung_a_window_ = 0;
+    std::chrono::nanoseconds lost_by_window_{}; // in those
 
     std::int64_t file_size_ = 0;
     std::chrono::steady_clock::time_point measured_at_;

@@ -451,20 +451,29 @@ TEST(Handles, limits_are_only_for_what_the_file_computes) {
         EXPECT_THROW(opened.query(long_text + computed).step(), Common::Sqlite_interrupt_exception);
 }
 
-TEST(Handles, an_endless_view_hangs_no_window) {
+TEST(Handles, endless_views_hang_no_window_however_many_there_are) {
     const Testing::Temporary_folder folder;
     const std::string file = folder.file("site.gpkg");
-    Connection(file, Access::create)
-        .execute("CREATE VIEW v AS WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
-                 "SELECT max(i) FROM n");
+    constexpr int views = 200;
+    {
+        Connection site(file, Access::create);
+        site.execute("CREATE TABLE t (a); WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n "
+                     "LIMIT 1000) INSERT INTO t SELECT i FROM n;"
+                     "CREATE VIEW honest AS SELECT count(*) FROM t GROUP BY a % 7 ORDER BY 1");
+        for (int view = 0; view < views; ++view)
+            site.execute("CREATE VIEW v" + std::to_string(view) +
+                         " AS WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                         "SELECT max(i) FROM n");
+    }
     std::thread([&] {
         Schema_limits::let_no_window_hang_on_this_thread();
         Connection opened(file, Access::read_only);
         const std::clock_t began = std::clock();
-        for (int read = 0; read < 10; ++read)
-            EXPECT_THROW(opened.query("SELECT * FROM v").step(),
+        for (int view = 0; view < views; ++view)
+            EXPECT_THROW(opened.query("SELECT * FROM v" + std::to_string(view)).step(),
                          Common::Sqlite_interrupt_exception);
-        EXPECT_LT(std::clock() - began, 5 * CLOCKS_PER_SEC); // of the processor's time
+        EXPECT_LT(std::clock() - began, 7 * CLOCKS_PER_SEC); // of the processor's time
+        EXPECT_TRUE(opened.query("SELECT * FROM honest").step());
     }).join();
 }
 
@@ -478,11 +487,14 @@ TEST(Handles, an_endless_trigger_hangs_a_window_only_once) {
     std::thread([&] {
         Schema_limits::let_no_window_hang_on_this_thread();
         Connection opened(file, Access::read_write);
+        Statement insert = opened.prepare("INSERT INTO t VALUES (1)");
+        const Schema_limits::Single_edit edits(opened.schema_limits());
         const std::clock_t began = std::clock();
-        for (int edit = 0; edit < 6; ++edit)
-            EXPECT_THROW(opened.run("INSERT INTO t VALUES (1)"),
-                         Common::Sqlite_interrupt_exception);
-        EXPECT_LT(std::clock() - began, 8 * CLOCKS_PER_SEC); // of the processor's time
+        EXPECT_THROW(insert.step(), Common::Sqlite_interrupt_exception);
+        EXPECT_LT(std::clock() - began, 2 * CLOCKS_PER_SEC); // of the processor's time
+        for (int edit = 0; edit < 50; ++edit)
+            EXPECT_THROW(insert.step(), Common::Sqlite_interrupt_exception);
+        EXPECT_LT(std::clock() - began, 8 * CLOCKS_PER_SEC);
         opened.run("INSERT INTO u VALUES (1)");
     }).join();
 }
