@@ -1,5 +1,6 @@
 #include "utility_qt/engine_session.h"
 
+#include "utility_qt/header_limit.h"
 #include "utility_qt/network_utility.h"
 #include "utility_qt/secure_cookies.h"
 #include "utility_qt/sent_secrets.h"
@@ -145,6 +146,7 @@ protected:
             safe.setUrl(NetworkUtility::withoutDevice(request.url()));
         UserAgent::nameApp(safe);
         QNetworkReply* const reply = QNetworkAccessManager::createRequest(operation, safe, body);
+        HeaderLimit::apply(*reply);
         const QUrl asked = m_redirects.take(request.url());
         reply->setProperty(askedProperty, asked.isEmpty() ? request.url() : asked);
         connect(reply, &QNetworkReply::metaDataChanged, this,

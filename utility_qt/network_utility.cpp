@@ -1,8 +1,8 @@
 #include "utility_qt/network_utility.h"
 
-#include "utility_qt/server_text.h"
-
+#include "utility_qt/header_limit.h"
 #include "utility_qt/picture_utility.h"
+#include "utility_qt/server_text.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -127,6 +127,7 @@ QDateTime timeIn(const QByteArray& header) {
 }
 
 void watchLength(QNetworkReply* reply) {
+    HeaderLimit::apply(*reply);
     // A request with a body starts only later, and Qt forgets the size that was set before.
     const auto limitBuffer = [reply] { reply->setReadBufferSize(reply->readBufferSize()); };
     QMetaObject::invokeMethod(reply, limitBuffer, Qt::QueuedConnection);

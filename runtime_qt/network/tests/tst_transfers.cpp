@@ -37,6 +37,22 @@ class TestTransfers : public QObject {
     }
 
 private slots:
+    // Qt would take longer than the test may.
+    void thousandsOfCookiesHaltNobody() {
+        HttpReply reply = jsonReply("{}");
+        for (int i = 0; i < 20'000; ++i)
+            reply.headers.emplace_back("Set-Cookie", "c" + QByteArray::number(i) + "=1");
+        ScriptedServer server;
+        server.answer("*", reply);
+        Http_client client;
+        std::optional<Http_result> answer;
+        QTest::ignoreMessage(QtWarningMsg, QRegularExpression("has 2\\d{4} header fields"));
+        const Http_transfer transfer(client, Http_request(server.url("/a"), nullptr),
+                                     [&](const Http_result& result) { answer = result; });
+        QTRY_VERIFY(answer);
+        QCOMPARE(answer->body, QByteArray("{}"));
+    }
+
     void uploadsInParts() {
         const QTemporaryDir folder;
         QByteArray content(4'500'000, 0);
