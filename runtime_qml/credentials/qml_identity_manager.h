@@ -45,9 +45,13 @@ public:
     // By the URL of any of the server's services, or by UserCredentials. False if there was nothing
     // to remove.
     Q_INVOKABLE bool removeCredential(const QVariant& urlOrCredential);
-    // Empties the cache, and ends the sign-in of whoever has answered `userCredentialsRequired` or
-    // `oAuthCodeRequired`: layers and tasks forget it and ask again. Accounts and tokens that the
-    // app has given them stay, and so does the sign-in of a Portal, until its `signOut`.
+    // Forgets the accounts with which people have answered `userCredentialsRequired` or
+    // `oAuthCodeRequired`, and signs out all that is open with them. Also empties the cache, so
+    // that what is opened from now on asks, even where a Portal is signed in. Whom the app itself
+    // has signed in stays so, with all that is open: by a Portal until its `signOut`, and by
+    // UserCredentials that it has made until their `userName` is emptied, or the `token` that it
+    // has written. What is shown stays until it is refreshed. The guide says what to call before
+    // the next user takes the device.
     Q_INVOKABLE void removeAllCredentials();
 
     // Answers `oAuthCodeRequired`; an empty code refuses.

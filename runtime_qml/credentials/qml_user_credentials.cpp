@@ -116,6 +116,9 @@ void QmlUserCredentials::setUserToken(const QString& token, const QString& refer
         m_credentials->set_user_token(token, referer.isEmpty() ? "none" : referer, expiry);
         VorlRuntimeQt::Written_accounts::instance().note_written(m_credentials);
     } else {
+        // Who has borrowed it from the cache would go on with it.
+        if (!m_credentials->values().given_token.isEmpty())
+            VorlRuntimeQt::Identity_manager_impl::instance_impl()->end_origin(m_credentials);
         m_credentials->update([&](Credential_values& values) {
             values.token.clear();
             values.given_token.clear();

@@ -264,6 +264,18 @@ TestCase {
         tryVerify(() => layer.graphicIds.length === 3)
     }
 
+    function test_aLayersOldFeaturesGoWithTheTokenThatTheAppTakesBack() {
+        const account = createTemporaryQmlObject('import Kartix.Velmora.Runtime 1.0; UserCredentials { token: "ann-here" }', test)
+        KartixRuntime.identityManager.setCredential(account, service)
+        const layer = createTemporaryQmlObject("import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer {}", test)
+        layer.url = service
+        createTemporaryObject(maps, test).addLayer(layer)
+        tryVerify(() => layer.graphicIds.length === 3)
+        account.token = ""
+        layer.refresh()
+        tryVerify(() => layer.graphicIds.length === 0)
+    }
+
     function rowsOf(features) {
         return { json: { features: features.map(([id, note]) => ({ geometry: { x: 1476000, y: 7086000 }, attributes: { OBJECTID: id, Note: note } })) } }
     }
