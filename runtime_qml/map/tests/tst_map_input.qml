@@ -308,18 +308,22 @@ MapTestCase {
     }
 
     function test_handlersInAMapTakeOver_data() {
-        return [{tag: "its own", map: handledMap}, {tag: "an item's", map: mapWithHandledItem}]
+        return [{tag: "its own", map: handledMap}, {tag: "an item's", map: mapWithHandledItem},
+                {tag: "its own, on a page that flicks", map: handledMap, isInPage: true}]
     }
 
     function test_handlersInAMapTakeOver(row) {
         const map = readyMap(row.map)
-        map.parent = createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
+        const page = row.isInPage ? createTemporaryObject(flickables, this) : null
+        map.parent = page ? page.contentItem
+                          : createTemporaryObject(mouseAreas, this) // it sees the map's drags, but takes none
         const acts = [() => drag(map, 128, 128), () => gesture(map, t => [[64 + 128 * t, 64]]),
                       () => gesture(map, t => [[88 - 40 * t, 128], [168 + 40 * t, 128]])]
         acts.forEach((act, i) => {
             act()
             compare(map.takeovers, i + 1)
             hasExtent(map, [-64, -64, 64, 64])
+            verify(!page || page.contentX === 0)
         })
     }
 

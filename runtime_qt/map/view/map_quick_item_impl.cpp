@@ -38,11 +38,11 @@ bool has_drag_handler(const QQuickItem& item, int fingers) {
     });
 }
 
-// On the item or on what is around it.
-bool is_in_drag_handlers(const QQuickItem* item, int fingers) {
-    while (item && !has_drag_handler(*item, fingers))
+// On the item or on what is around it, within `page` if there is one.
+bool is_in_drag_handlers(const QQuickItem* item, int fingers, const QQuickItem* page) {
+    while (item != page && !has_drag_handler(*item, fingers))
         item = item->parentItem();
-    return item;
+    return item != page;
 }
 
 // Whether Qt Quick offers a press at that point of `item` to a handler on the item or in it: it
@@ -319,14 +319,15 @@ void Map_quick_item_impl::claim_drags_(const QList<QPointF>& presses) {
     while (page && !flicks(*page))
         page = page->parentItem();
     const QQuickItem& scene = *window()->contentItem();
-    const bool is_on_handler = std::ranges::any_of(presses, [&](const QPointF& press) {
-        return offers_to_drag_handler(scene, mapToItem(&scene, press), presses.size(), *this);
-    });
+    is_in_handler_ = is_in_drag_handlers(parentItem(), presses.size(), page);
+    const bool is_on_handler =
+        is_in_handler_ || std::ranges::any_of(presses, [&](const QPointF& press) {
+            return offers_to_drag_handler(scene, mapToItem(&scene, press), presses.size(), *this);
+        });
     setKeepMouseGrab(page);
     setKeepTouchGrab(page && !is_on_handler);
     if (Map_impl* impl = map_impl_())
-        impl->input().offer_drag(is_on_handler ||
-                                 (!page && is_in_drag_handlers(parentItem(), presses.size())));
+        impl->input().offer_drag(is_on_handler);
 }
 
 // The base handlers ignore every event. A slot of the map may delete this item, so nothing of it is
@@ -371,6 +372,8 @@ bool Map_quick_item_impl::lets_go_() {
 
 void Map_quick_item_impl::mouseMoveEvent(QMouseEvent* event) {
     QQuickItem::mouseMoveEvent(event);
+    if (is_in_handler_) // the page has seen by now that the drag isn't its own
+        setKeepMouseGrab(false);
     pulse_and_draw_();
     if (Map_impl* impl = map_impl_())
         impl->input().mouse_move_event(*event, event->isAccepted());

@@ -83,6 +83,7 @@ private:
     Child_input child_input_{*this};
     Pulse_timer pulse_timer_;
     bool is_window_touched_ = false;
+    bool is_in_handler_ = false;  // of the app's own, that may take the latest drag
     int quiet_pulses_ = 0;        // since something has happened
     bool loop_has_slept_ = false; // since its last turn
     bool timer_started_ = false;
