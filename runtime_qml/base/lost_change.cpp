@@ -11,6 +11,33 @@
 #include <set>
 #include <utility>
 
+namespace {
+
+// Whether it is called only for what it changes.
+bool isChange(const QMetaObject& type, const QString& method) {
+    for (int i = QObject::staticMetaObject.methodCount(); i < type.methodCount(); ++i) {
+        if (type.method(i).name() == method.toLatin1() &&
+            type.method(i).returnType() == QMetaType::Void)
+            return true;
+    }
+    return false;
+}
+
+bool isChangeOf(const QString& property, const QMetaObject& type, const QString& line) {
+    static const QString assignment = R"((\.\w+)+\s*([-+*/%]?=(?!=)|\+\+|--))";
+    static const QString call = R"(\.(\w+)\s*\()";
+    if (QRegularExpression("\\." + property + assignment).match(line).hasMatch())
+        return true;
+    auto calls = QRegularExpression("\\." + property + call).globalMatch(line);
+    while (calls.hasNext()) {
+        if (isChange(type, calls.next().captured(1)))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
 // Only the source tells whether the copy is in a variable.
 void warnOfLostChange(const QmlObject& copy, const QMetaProperty& property) {
     const QJSEngine* const engine = qjsEngine(&copy);
@@ -27,8 +54,7 @@ void warnOfLostChange(const QmlObject& copy, const QMetaProperty& property) {
     for (int line = 1; line < place.second; ++line)
         source.readLine();
     const QString name = property.name();
-    const QRegularExpression write("\\." + name + R"((\.\w+)+\s*([-+*/%]?=(?!=)|\+\+|--))");
-    if (write.match(source.readLine()).hasMatch()) {
+    if (isChangeOf(name, *copy.metaObject(), source.readLine())) {
         qWarning().noquote() << QString(
                                     "%1:%2: This changes only a copy of the %3. Change that in a "
                                     "variable, and assign it to the property.")

@@ -256,7 +256,7 @@ void QmlObject::changeTogether(std::initializer_list<const char*> properties,
 }
 
 void QmlObject::raiseError(QmlEnums::Category category, const QString& description) {
-    if (isSignalConnected(QMetaMethod::fromSignal(&QmlObject::error))) {
+    if (isSignalConnected(SIGNAL(error(QmlError*)))) {
         qCWarning(QML_CORE) << Q_FUNC_INFO << metaObject()->className()
                             << "Category:" << int(category)
                             << "Description:" << SecretUtility::masked(description);

@@ -180,7 +180,7 @@ public:
     // The properties of `base` are left out.
     static void emitPropertiesChanged(QObject* object, const QMetaObject& base);
 
-    // `signal` as SIGNAL() writes it.
+    // `signal` as SIGNAL() writes it. Who hears all signals at once, as a LivePart, doesn't count.
     bool isSignalConnected(const char* signal) const { return receivers(signal) > 0; }
     using QObject::isSignalConnected;
 

@@ -12,6 +12,8 @@ TestCase {
     Polyline { id: line }
     GeodesicEllipseParameters { id: circle }
     Point { id: nowhere; x: 1; y: 1 }
+    Graphic { id: church; geometry: gps; symbol: marker }
+    property Geometry kept // a copy of the church's
     readonly property GeometryEngine engine: KartixRuntime.geometryEngine
     Map {
         id: map
@@ -34,6 +36,10 @@ TestCase {
         "a relation without a system": [gps, () => gps.contains(nowhere), /contains/],
         "a relation to nothing": [gps, () => gps.within(null), /null/],
         "a vertex that is none": [line, () => line.lineTo(null), /null/],
+        "a relation of a place that was read": [kept, () => kept.contains(nowhere), /contains/],
+        "a relation of the map's extent": [null, () => map.extent.contains(5, 5), /null/],
+        "JSON of another symbol for one that was read": [null, () => church.symbol.json = { type: "vorlSLS" }, /Incompatible/],
+        "a change that only a copy gets": [null, () => church.geometry.setXY(1, 2), /only a copy of the geometry/],
         "JSON of another geometry": [gps, () => gps.json = { paths: [] }, /Incompatible/],
         "JSON of another symbol": [marker, () => marker.json = { type: "vorlSLS" }, /Incompatible/],
         "a class that is none": [renderer, () => renderer.addValue(null), /null/],
@@ -48,6 +54,8 @@ TestCase {
         "a second photo of one name": [photo, () => photo.saveToFile(album, false), /IMG_1.jpg.* of that name already/],
         "a plain object in a list of others": [query, () => query.outStatistics = [{ statisticType: "count" }], /outStatistics/]
     })
+
+    function initTestCase() { kept = church.geometry }
 
     function test_theGeometryEngineKnowsTheLastReason() {
         engine.clearError()
