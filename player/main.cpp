@@ -9,7 +9,6 @@
 #include "player_version.h"
 
 #include <QApplication>
-#include <QFileInfo>
 #include <QIcon>
 #include <QQuickItem>
 #include <QSocketNotifier>
@@ -45,8 +44,10 @@ class Player : public AppletsPlayer {
 public:
     AppView* createAppView(const QString& path, QWindow* parent) override {
         const AppInfo info(path);
-        if (!info.title().isEmpty())
-            QGuiApplication::setApplicationDisplayName(info.title());
+        const QString title =
+            info.title().isEmpty() ? info.appInfoValue("title").toString() : info.title();
+        if (!title.isEmpty())
+            QGuiApplication::setApplicationDisplayName(title);
         QGuiApplication::setWindowIcon(QIcon(info.thumbnail().toLocalFile()));
         view.reset(AppletsPlayer::createAppView(path, parent));
         connect(view.get(), &AppView::appEnded, qApp, &QCoreApplication::exit);
@@ -155,7 +156,7 @@ int main(int argc, char** argv) {
     const QString snapshot = qEnvironmentVariable("KARTIX_PLAYER_SNAPSHOT");
     if (snapshot.isEmpty()) {
         QStringList start = commandLine.positionalArguments(); // with the app's own options
-        start[0] = QFileInfo(start[0]).absoluteFilePath();
+        start[0] = AppInfo(AppletsPlayer::absolutePath(start[0])).source().toString();
         app.emplace(start, [&player] { player.bringToFront(); });
         if (app->isElsewhere())
             return 0;

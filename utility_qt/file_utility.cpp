@@ -1,11 +1,14 @@
 #include "utility_qt/file_utility.h"
 
 #include "utility_qt/debug_utility.h"
+#include "utility_qt/expanded_path.h"
 #include "utility_qt/folder_walk.h"
 #include "utility_qt/replaced_file.h"
 
 #include <QCoreApplication>
+#include <QMutex>
 #include <QSaveFile>
+#include <QSet>
 #include <QSettings>
 #include <QTemporaryFile>
 
@@ -65,6 +68,21 @@ bool leavesStick(const QByteArray& link, const QByteArray& folder) {
 bool isOpenToAll(const QByteArray& folder) {
     struct stat status;
     return ::stat(folder, &status) == 0 && (status.st_mode & S_IWOTH);
+}
+
+void warnOfRelative(const QString& path) {
+    constexpr int mostWarnings = 20;
+    static QMutex mutex;
+    static QSet<QString> known;
+    const QMutexLocker lock(&mutex);
+    const QString first = path.section('/', 0, 0, QString::SectionSkipEmpty);
+    if (known.size() == mostWarnings || known.contains(first))
+        return;
+    known.insert(first);
+    qWarning().noquote() << QString("The relative path \"%1\" counts from the folder where the "
+                                    "program was started, which is %2. Qt.resolvedUrl(\"%1\") "
+                                    "counts from the QML file.")
+                                .arg(path, QDir::currentPath());
 }
 
 bool isOfAnother(const QByteArray& link, uid_t owner) {
@@ -168,7 +186,14 @@ QString FileUtility::plainPath(const QString& pathOrUrl) {
 }
 
 QString FileUtility::resolvedPath(const QString& pathOrUrl, bool useSettings) {
-    const QString path = plainPath(pathOrUrl);
+    const QString path = expandedPath(pathOrUrl, useSettings);
+    if (!path.isEmpty() && QDir::isRelativePath(path))
+        warnOfRelative(path);
+    return path;
+}
+
+QString expandedPath(const QString& pathOrUrl, bool useSettings) {
+    const QString path = FileUtility::plainPath(pathOrUrl);
     if (!path.startsWith('$') && !path.startsWith('~'))
         return path;
     int split = path.indexOf('/');
@@ -182,15 +207,17 @@ QString FileUtility::resolvedPath(const QString& pathOrUrl, bool useSettings) {
         qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Path variable name not specified";
         return path.mid(split);
     }
-    const QString value = pathVariable(name, {}, useSettings);
-    if (value.isEmpty() && !pathVariableExists(name, useSettings))
+    const QString value = FileUtility::pathVariable(name, {}, useSettings);
+    if (value.isEmpty() && !FileUtility::pathVariableExists(name, useSettings))
         qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Nonexistent Path variable" << name;
     return value + path.mid(split);
 }
 
 QString FileUtility::resolvedPath(const QUrl& url, bool useSettings) {
     const QString path = pathOf(url);
-    return path.isEmpty() ? QString() : resolvedPath(path, useSettings);
+    if (path.isEmpty())
+        return {};
+    return url.isRelative() ? resolvedPath(path, useSettings) : expandedPath(path, useSettings);
 }
 
 QUrl FileUtility::resolvedPathUrl(const QString& path, bool useSettings) {

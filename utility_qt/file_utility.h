@@ -50,8 +50,8 @@ public:
 
     // The path in a text that is a path or, as Qt.resolvedUrl gives it, a "file:" or "qrc:" URL.
     static QString plainPath(const QString& pathOrUrl);
-    // The same, with a leading variable expanded. An unknown one expands to nothing, with a
-    // warning.
+    // The same, with a leading variable expanded. An unknown one expands to nothing. The log warns
+    // of that, and of a relative path: it counts from wherever the program was started.
     static QString resolvedPath(const QString& path, bool useSettings = true);
     static QString resolvedPath(const QUrl& url, bool useSettings = true);
     static QUrl resolvedPathUrl(const QString& path, bool useSettings = true);

@@ -13,6 +13,30 @@
 #include <QLibraryInfo>
 #include <QQmlContext>
 #include <QStandardPaths>
+#include <QTemporaryDir>
+
+namespace {
+
+// Apps once shared their databases, and nobody knows whose those are. So one without any of its own
+// begins with a copy of them all. False if that cannot be made.
+bool takeSharedDatabases(const QDir& shared, const QString& own) {
+    const QDir databases(shared.filePath("Databases"));
+    if (!databases.exists() || QFileInfo::exists(own))
+        return true;
+    QTemporaryDir copy(shared.filePath(".copy-XXXXXX"));
+    bool isWhole = copy.isValid() && QDir(copy.path()).mkdir("Databases");
+    for (const QString& file : databases.entryList(QDir::Files))
+        isWhole =
+            isWhole && QFile::copy(databases.filePath(file), copy.filePath("Databases/" + file));
+    const bool isMoved = isWhole && QDir().rename(copy.path(), own);
+    copy.setAutoRemove(!isMoved);
+    if (isMoved || QFileInfo::exists(own))
+        return true;
+    qWarning("The app's databases cannot be copied to %s", qUtf8Printable(own));
+    return false;
+}
+
+} // namespace
 
 AppView::AppView(AppletsPlayer* player, QWindow* parent) : QQuickView(parent), m_player(player) {
     connect(
@@ -92,13 +116,10 @@ void AppView::translate() {
 
 void AppView::giveOwnStores(const QString& name) {
     CheckedIni::separateAppStore(name);
-    // Nobody knows whose the databases are that apps share already, and copies of all could be
-    // large.
     const QDir shared(QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) +
                       "/QML/OfflineStorage");
     const QString own = shared.filePath(name);
-    engine()->setOfflineStoragePath(
-        shared.exists("Databases") && !QFileInfo::exists(own) ? shared.path() : own);
+    engine()->setOfflineStoragePath(takeSharedDatabases(shared, own) ? own : shared.path());
 }
 
 bool AppView::loadApplet(const QString& path) {
@@ -106,8 +127,7 @@ bool AppView::loadApplet(const QString& path) {
     rootContext()->setContextProperty("buildNum", velmoraVersion);
     setSource({});
     engine()->clearComponentCache();
-    const QString resolved = path.startsWith("qrc:") ? FileUtility::resolvedPath(QUrl(path))
-                                                     : FileUtility::resolvedPath(path);
+    const QString resolved = AppletsPlayer::absolutePath(path);
     if (!AppInfo::exists(resolved))
         return false;
 

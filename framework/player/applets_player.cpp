@@ -3,6 +3,7 @@
 #include "framework/base/debug.h"
 #include "framework/network/network.h"
 #include "framework/player/app_view.h"
+#include "utility_qt/expanded_path.h"
 #include "utility_qt/file_utility.h"
 
 #include <QGuiApplication>
@@ -17,8 +18,7 @@ AppletsPlayer* registeredPlayer() {
 }
 
 bool isThere(const QString& path) {
-    return QFileInfo::exists(path.startsWith("qrc:") ? path.mid(3)
-                                                     : FileUtility::resolvedPath(path));
+    return QFileInfo::exists(AppletsPlayer::absolutePath(path));
 }
 
 } // namespace
@@ -32,6 +32,15 @@ AppletsPlayer::~AppletsPlayer() {
     qCDebug(FRAMEWORK_PLAYER) << Q_FUNC_INFO;
     if (registeredPlayer() == this)
         qApp->setProperty(playerProperty, {});
+}
+
+QString AppletsPlayer::absolutePath(const QString& path) {
+    if (path.isEmpty())
+        return {};
+    const QFileInfo given(expandedPath(path));
+    const QString clean = QDir::cleanPath(given.absoluteFilePath());
+    // What is above a link isn't above the folder to which it leads.
+    return QFileInfo(clean) == given ? clean : given.canonicalFilePath();
 }
 
 int AppletsPlayer::start(QGuiApplication& application, const QString& path) {
@@ -55,7 +64,7 @@ bool AppletsPlayer::startApplet(const QString& path) {
         startPath = m_defaultAppletPath;
     }
     if (isThere(startPath))
-        return createAppView(startPath, parentWindow()) != nullptr;
+        return createAppView(absolutePath(startPath), parentWindow()) != nullptr;
     qCCritical(FRAMEWORK_PLAYER) << Q_FUNC_INFO << "Start path not found" << startPath;
     emit playError("Start path not found " + startPath);
     return false;

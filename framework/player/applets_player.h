@@ -24,6 +24,10 @@ public:
     explicit AppletsPlayer(QObject* parent = nullptr);
     ~AppletsPlayer() override;
 
+    // Where an app lies whose path, or "file:" or "qrc:" URL, may count from the current folder.
+    // Apps keep their stores by the name of their folder, and "." is the name of many.
+    static QString absolutePath(const QString& path);
+
     // Played when there is nothing at the path given.
     void setDefaultAppletPath(const QString& path) { m_defaultAppletPath = path; }
 

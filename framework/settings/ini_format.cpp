@@ -210,14 +210,19 @@ void CheckedIni::separateAppStore(const QString& name) {
                          QCoreApplication::applicationName())
             .fileName();
     };
+    const auto pathBelow = [&](const QString& folder) {
+        QSettings::setPath(own, QSettings::UserScope, folder);
+        return pathIn(own);
+    };
     const QString program = pathIn(shared);
-    QSettings::setPath(own, QSettings::UserScope,
-                       QFileInfo(program).path() + '/' + QCoreApplication::applicationName() + '/' +
-                           name);
+    const QString folder = QFileInfo(program).path() + '/' + QCoreApplication::applicationName();
+    // Apps that were started from within their folder once had this one together.
+    const QString common = pathBelow(folder);
+    const QString first = QFileInfo::exists(common) ? common : program;
+    const QString app = pathBelow(folder + '/' + name);
     QSettings::setPath(own, QSettings::SystemScope, folderOfStores(shared, QSettings::SystemScope));
-    if (const QString app = pathIn(own);
-        !QFileInfo::exists(app) && QFileInfo::exists(program) &&
-        !(FileUtility::mkpath(QFileInfo(app).path()) && QFile::copy(program, app)))
+    if (!QFileInfo::exists(app) && QFileInfo::exists(first) &&
+        !(FileUtility::mkpath(QFileInfo(app).path()) && QFile::copy(first, app)))
         qWarning("The app's settings cannot be copied to %s", qUtf8Printable(app));
     formatBesideApp = shared;
     QSettings::setDefaultFormat(own);

@@ -17,7 +17,8 @@ QSettings::Format formatFor(const QString& path);
 void useForDefaultStore();
 
 // Gives Qt's default store to one app: a file of its own below this name, which begins as a copy of
-// the program's. The program's stays the store of SettingsBase.
+// what apps have shared: one that some had together, or else the program's. The program's stays the
+// store of SettingsBase.
 void separateAppStore(const QString& name);
 
 // The format of the program's own store.

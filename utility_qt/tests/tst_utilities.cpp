@@ -135,6 +135,8 @@ private slots:
                                                      {"$TEMP/x", QDir::tempPath() + "/x"},
                                                      {"file:///a%20b", "/a b"},
                                                      {"qrc:/a/b", ":/a/b"}};
+        QTest::ignoreMessage(QtWarningMsg,
+                             QRegularExpression("relative path \"a/\\$docs\" counts"));
         for (const auto& [path, resolved] : cases)
             QCOMPARE(FileUtility::resolvedPath(path), resolved);
         QCOMPARE(FileUtility::resolvedPath(QUrl("~/a%20b")), "/home/ann/a b");

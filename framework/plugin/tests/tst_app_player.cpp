@@ -67,9 +67,11 @@ private slots:
         player.commandLineParser().parse({"player"});
         player.settings()->setValue("city", "Lübeck"); // from when all apps had one store
         player.settings()->sync();
-        const auto play = [&](const QString& name, const QString& city) {
-            const QString path = folder.filePath(name + "/main.qml");
-            write(path,
+        const auto play = [&](const QString& name, const QString& city, const QString& start = {}) {
+            const QString file = folder.filePath(name + "/main.qml");
+            const QString path = start.isEmpty() ? file : start;
+            write(folder.filePath(name + "/appinfo.json"), "{}");
+            write(file,
                   "import QtQuick 2.0; import Qt.labs.settings 1.0\n"
                   "Item { property alias city: store.city\n"
                   "       Settings { id: store; property string city; property bool frameless: "
@@ -87,6 +89,26 @@ private slots:
         QCOMPARE(play("bikes", "Bonn"), std::pair(QString("Berlin"), bikes.second));
         QVERIFY(!player.commandLineParser().frameless());
         QCOMPARE(AppletsPlayerSettings().value("city"), "Lübeck");
+
+        const QString former = QDir::currentPath();
+        QVERIFY(QDir::setCurrent(folder.filePath("bikes")));
+        QVERIFY(QFile::link(folder.filePath("bikes"), folder.filePath("trees/link")));
+        for (const QString& start : {QString("."), QString("main.qml"), QString("../bikes/"),
+                                     QString("../trees/link/../bikes"),
+                                     QUrl::fromLocalFile(folder.filePath("bikes")).toString()})
+            QCOMPARE(play("bikes", "Bonn", start), std::pair(QString("Bonn"), bikes.second));
+        QVERIFY(QDir::setCurrent(former));
+
+        // What apps had together, when those that were started as "." shared their stores.
+        QSettings(QSettings().fileName().replace("/bikes/", "/"), QSettings::IniFormat)
+            .setValue("city", "Emden");
+        write(QFileInfo(bikes.second).path() + "/Databases/notes.sqlite", "rows");
+        const auto ships = play("ships", "Kiel");
+        QCOMPARE(ships.first, "Emden");
+        QFile notes(ships.second + "/Databases/notes.sqlite");
+        QVERIFY(notes.open(QIODevice::ReadOnly));
+        QCOMPARE(notes.readAll(), "rows");
+        QCOMPARE(play("bikes", "Bonn"), std::pair(QString("Bonn"), bikes.second));
     }
 
     void qtsSettingsKeepWhatScriptsStore() {
