@@ -61,7 +61,7 @@ public:
     // The values by their names. Writing replaces all of them, but what no attribute can be, such
     // as an object, raises an error, and changes nothing under its name. Whole numbers beyond 2^53,
     // which a script would round, are texts. A table takes them back. It and a service give
-    // dates as milliseconds since 1970, for `new Date(...)`.
+    // dates as milliseconds since 1970, for `new Date(...)`; days need the guide's `noonOf`, too.
     QVariantMap attributes() const;
     QVariant readAttributes() const;
     // Whether a script has changed what it got by its last read of `attributes` or `geometry`,
