@@ -26,6 +26,7 @@ struct Token {
     std::string written{};
     std::string after{};
     std::string blank{}; // also comments
+    bool may_be_text = false;
 
     bool is(Words words) const {
         return std::ranges::any_of(words, [&](std::string_view word) {
@@ -33,6 +34,11 @@ struct Token {
         });
     }
     bool is_text() const { return text.front() == '\''; }
+    bool is_in_double_quotes() const { return text.front() == '"' && is_quoted_name(text); }
+    void extend(std::size_t length) {
+        text = {text.data(), text.size() + length};
+        written = text;
+    }
     int nesting() const { return is({"(", "case"}) - is({")", "end"}); }
     bool is_comparison() const { return is({"=", "==", "<>", "!=", "<", "<=", ">", ">=", "is"}); }
     bool ends_operand() const {
@@ -44,11 +50,27 @@ struct Token {
     }
 };
 
+bool is_letter(char c) {
+    return Common::Ascii::is_alpha(c) || (c & 0x80) != 0;
+}
+
+// In double quotes or not.
+bool is_name(std::string_view token) {
+    return is_letter(token.front()) || token.front() == '_' ||
+           (token.front() == '"' && is_quoted_name(token));
+}
+
+// SQLite never takes such a name for a text.
+std::string in_backquotes(std::string_view name) {
+    std::string quoted = "`";
+    for (const char c : name)
+        quoted.append(c == '`' ? 2 : 1, c);
+    return quoted + '`';
+}
+
 class Clause_rewriter {
 public:
-    using Column_of = std::function<Date_column(std::string_view)>;
-
-    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_of& column_of)
+    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of)
         : dates_as_text_(dates_as_text), column_of_(column_of) {
         while (!clause.empty()) {
             const std::string_view text = clause.substr(0, token_length(clause));
@@ -56,25 +78,33 @@ public:
             if (Common::Ascii::is_space(text.front()) || text.starts_with("--") ||
                 text.starts_with("/*"))
                 (tokens_.empty() ? start_ : tokens_.back().blank) += text;
+            else if (text.front() == '"' && !tokens_.empty() && tokens_.back().blank.empty() &&
+                     tokens_.back().text.front() == '"')
+                tokens_.back().extend(text.size()); // a doubled quote is part of a name
             else
                 tokens_.push_back({.text = text, .written = std::string(text)});
         }
+        has_subquery_ =
+            std::ranges::any_of(tokens_, [](const Token& token) { return token.is({"select"}); });
     }
 
     std::string rewritten() {
         for (std::size_t i = 0; i < tokens_.size(); ++i) {
             Token& token = tokens_[i];
             if (token.is_comparison())
-                unify_dates_({before_(i), after_(last_word_of_operator_(i))});
+                compare_({before_(i), after_(last_word_of_operator_(i))});
             else if (token.is({"between"}))
                 unify_range_(i);
             else if (token.is({"in"}) && is_(i + 1, {"("}) && !is_(i + 2, {"select", "with"}))
                 unify_list_(i);
             else if (token.is({"like"}))
                 call_like_(i);
-            else if (token.is({"lower", "upper"}) && is_(i + 1, {"("}))
-                token.written = "gdb_" + token.written;
+            else if (token.is({"glob", "match", "regexp"}))
+                keep_texts_({before_(i - is_negated_(i)), after_(i)});
+            else if (is_(i + 1, {"("}))
+                call_function_(i);
         }
+        std::ranges::for_each(tokens_, [this](Token& token) { clear_up_name_(token); });
         std::string clause = start_;
         for (const Token& token : tokens_)
             clause.append(token.before)
@@ -129,7 +159,7 @@ private:
 
     void unify_range_(std::size_t between) {
         const Operand first = after_(between);
-        unify_dates_({before_(between - is_negated_(between)), first, after_(first.end)});
+        compare_({before_(between - is_negated_(between)), first, after_(first.end)});
     }
 
     void unify_list_(std::size_t in) {
@@ -139,7 +169,72 @@ private:
             operands.push_back(after_(separator));
             separator = operands.back().end;
         } while (is_(separator, {","}));
+        compare_(operands);
+    }
+
+    void compare_(const std::vector<Operand>& operands) {
+        keep_texts_(operands);
         unify_dates_(operands);
+    }
+
+    // What the first operand is compared with may be texts in double quotes. A number is greater or
+    // less than any text, so there only what begins like a number or a date is one.
+    void keep_texts_(const std::vector<Operand>& operands) {
+        const bool is_text = may_hold_text_(operands.front());
+        for (std::size_t i = 1; i < operands.size(); ++i) {
+            const auto [begin, end] = operands[i];
+            if (end == begin + 1 && tokens_[begin].is_in_double_quotes())
+                tokens_[begin].may_be_text |= is_text || !is_letter(tokens_[begin].text[1]);
+        }
+    }
+
+    bool may_hold_text_(Operand operand) const {
+        for (std::size_t i = operand.begin; i < operand.end; ++i) {
+            const std::string_view text = tokens_[i].text;
+            if (text.front() == '[' || text.front() == '`')
+                return true;
+            if (!is_name(text) || is_(i + 1, {"("}))
+                continue;
+            const auto column = column_of_(text);
+            if (column ? column->date == Date_column::none && !column->is_number
+                       : has_subquery_ && !Sqlite_rs::is_keyword(text)) // another table's
+                return true;
+        }
+        return false;
+    }
+
+    void call_function_(std::size_t name) {
+        std::size_t end = name + 1;
+        for (int depth = 0; end < tokens_.size(); ++end) {
+            depth += tokens_[end].nesting();
+            if (depth == 0)
+                break;
+        }
+        if (end == tokens_.size())
+            return; // SQLite will refuse it
+        Token& function = tokens_[name];
+        if (function.is({"lower", "upper"}))
+            function.written = "gdb_" + function.written;
+        if (function.is({"date", "time", "datetime", "julianday", "strftime", "unixepoch"})) {
+            for (std::size_t i = name + 2; i < end; ++i)
+                tokens_[i].may_be_text = true;
+        }
+    }
+
+    void clear_up_name_(Token& token) const {
+        if (!is_name(token.text))
+            return;
+        if (const auto column = column_of_(token.text)) {
+            // In a subquery, the name may be that of another table's column.
+            if (!has_subquery_ && !same_name(column->name, token.text) &&
+                !Sqlite_rs::is_keyword(token.text))
+                token.written = quote_name(column->name);
+        } else if (token.is_in_double_quotes() && !token.may_be_text &&
+                   std::ranges::any_of(token.text, [](char c) {
+                       return is_letter(c) || Common::Ascii::is_digit(c);
+                   })) {
+            token.written = in_backquotes(unquote_name(token.text));
+        }
     }
 
     // `a not like b escape c` becomes `not gdb_like(a, b, c)`.
@@ -150,6 +245,7 @@ private:
         const Operand last = escapes ? after_(pattern.end) : pattern;
         if (text.empty() || pattern.empty() || last.empty())
             return; // SQLite will refuse it
+        keep_texts_({text, pattern, last});
         tokens_[text.begin].before.insert(0, negated ? "(not gdb_like(" : "gdb_like(");
         tokens_[last.end - 1].after += negated ? "))" : ")";
         tokens_[like].written = ",";
@@ -167,7 +263,8 @@ private:
         const bool qualified = end - begin == 3 && is_(begin + 1, {"."});
         if ((!qualified && end - begin != 1) || tokens_[end - 1].is_text())
             return {end, Date_column::none};
-        return {end - 1, column_of_(tokens_[end - 1].text)};
+        const auto column = column_of_(tokens_[end - 1].text);
+        return {end - 1, column ? column->date : Date_column::none};
     }
 
     void unify_dates_(const std::vector<Operand>& operands) {
@@ -211,7 +308,8 @@ private:
     }
 
     const bool dates_as_text_;
-    const Column_of& column_of_;
+    const Column_finder& column_of_;
+    bool has_subquery_ = false;
     std::string start_;
     std::vector<Token> tokens_;
 };
@@ -289,8 +387,24 @@ int compare_for_people(void*, int length_a, const void* bytes_a, int length_b,
 } // namespace
 
 std::string rewrite_clause(std::string_view clause, bool dates_as_text,
-                           const std::function<Date_column(std::string_view)>& column) {
+                           const Column_finder& column) {
     return Clause_rewriter(clause, dates_as_text, column).rewritten();
+}
+
+bool has_unusual_names(std::string_view clause, const Column_finder& column) {
+    if (std::ranges::none_of(clause, [](char c) { return c == '"' || (c & 0x80) != 0; }))
+        return false; // such as a long list of ids
+    while (!clause.empty()) {
+        const std::string_view text = clause.substr(0, token_length(clause));
+        clause.remove_prefix(text.size());
+        if (!is_name(text) || (text.front() != '"' &&
+                               std::ranges::none_of(text, [](char c) { return (c & 0x80) != 0; })))
+            continue;
+        const auto found = column(text);
+        if (!found || !same_name(found->name, text))
+            return true;
+    }
+    return false;
 }
 
 void register_query_functions(Sqlite_rs::Connection& connection) {

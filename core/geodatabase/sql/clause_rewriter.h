@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,14 @@ namespace Vorl_runtimecore::Geodatabase {
 
 enum class Date_column { none, time, day };
 
+// What a name in a clause stands for.
+struct Clause_column {
+    std::string_view name; // as the table has it
+    Date_column date = Date_column::none;
+    bool is_number = false;
+};
+using Column_finder = std::function<std::optional<Clause_column>(std::string_view name)>;
+
 // Makes a where clause that people write mean what they expect, where SQLite's SQL does not:
 //
 // - Whatever is compared with a date column is a date: a text, CURRENT_DATE, CURRENT_TIMESTAMP, a
@@ -21,11 +30,17 @@ enum class Date_column { none, time, day };
 //   Throws Invalid_date_exception for a text alone that is no date.
 // - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
 //   indexes and triggers in files rely on them.
+// - A name in double quotes that no column has is an error, as it is without them. SQLite takes it
+//   for a text, so that a misspelt one can find every row. It stays a text where people write one:
+//   behind a comparison with a column that may hold it, and in a date function.
 //
-// `column` tells what a name, as the clause has it, stands for. Dates are stored as Julian days or,
-// for `dates_as_text`, as a GeoPackage's texts.
+// `column` finds the names as the clause has them. Dates are stored as Julian days or, for
+// `dates_as_text`, as a GeoPackage's texts.
 std::string rewrite_clause(std::string_view clause, bool dates_as_text,
-                           const std::function<Date_column(std::string_view)>& column);
+                           const Column_finder& column);
+
+// Whether a name in the clause may need that: one that is no column's, or not written like it.
+bool has_unusual_names(std::string_view clause, const Column_finder& column);
 
 // The functions and collations that such a clause needs, and the collation `people_order`.
 void register_query_functions(Sqlite_rs::Connection& connection);

@@ -1,6 +1,7 @@
 #include "core/geodatabase/tables/table.h"
 
 #include "core/common/sqlite_exceptions.h"
+#include "core/common/unicode_text.h"
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
@@ -86,6 +87,44 @@ std::optional<std::int64_t> read_feature_count(Database& database, const std::st
     if (!count.next())
         return std::nullopt;
     return count[0].as<std::int64_t>();
+}
+
+bool is_number(Value_type type) {
+    return type == Value_type::object_id || type == Value_type::float32 ||
+           type == Value_type::float64 || (type >= Value_type::int16 && type <= Value_type::int64);
+}
+
+// Ignores the letter case of all scripts, where that leaves no doubt.
+const Field_definition* find_field_for_people(const Table_definition& table,
+                                              std::string_view name) {
+    if (const Field_definition* const field = table.find_field(name))
+        return field;
+    const Field_definition* found = nullptr;
+    for (const Field_definition& field : table.get_fields()) {
+        if (!Common::Unicode::equals_ignoring_case(unquote_name(field.get_name()),
+                                                   unquote_name(name)))
+            continue;
+        if (found)
+            return nullptr;
+        found = &field;
+    }
+    return found;
+}
+
+// Somebody who writes a text in double quotes reads how it is done.
+void prepare_query(Database_command& command, const std::string& sql) {
+    constexpr std::string_view unknown = "no such column: ";
+    command.set_sql(sql);
+    try {
+        command.prepare(Database_command::Type::select);
+    } catch (const Common::Sqlite_error_exception& error) {
+        const std::string& message = error.message();
+        if (!message.starts_with(unknown) ||
+            sql.find('`' + message.substr(unknown.size()) + '`') == sql.npos)
+            throw;
+        throw Common::Sqlite_error_exception(message, " (write texts in single quotes)",
+                                             this_library);
+    }
 }
 
 } // namespace
@@ -215,26 +254,27 @@ void Table::rewrite_clause_(Query_filter& filter) const {
     const auto mentions = [&](std::string_view word) {
         return Common::Ascii::find_ignoring_case(clause, word) != clause.npos;
     };
-    const auto is_date = [](const Field_definition& field) {
-        return field.get_type() == Value_type::date;
-    };
-    const bool has_dates = std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {
-        return is_date(field) && mentions(unquote_name(field.get_name()));
-    });
-    if (!has_dates && !mentions("like") && !mentions("lower") && !mentions("upper"))
-        return; // such as a long list of ids
     const bool as_text = open_database_()->get_database_type() == Database_type::geopackage;
     const Field_definition* const shape = definition_.find_field(Value_type::geometry);
     const bool is_shapefile =
         shape && shape->get_geometry_storage() == Geometry_storage::shape_buffer;
-    filter.set_where_clause(rewrite_clause(clause, as_text, [&](std::string_view name) {
-        const Field_definition* const field = definition_.find_field(name);
-        if (!field || !is_date(*field))
-            return Date_column::none;
-        return (as_text || is_shapefile) && field->get_width() == day_field_width
-                   ? Date_column::day
-                   : Date_column::time;
-    }));
+    const Column_finder column = [&](std::string_view name) -> std::optional<Clause_column> {
+        const Field_definition* const field = find_field_for_people(definition_, name);
+        if (!field)
+            return std::nullopt;
+        Clause_column found{.name = field->get_name(), .is_number = is_number(field->get_type())};
+        if (field->get_type() == Value_type::date)
+            found.date = (as_text || is_shapefile) && field->get_width() == day_field_width
+                             ? Date_column::day
+                             : Date_column::time;
+        return found;
+    };
+    const bool has_dates = std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {
+        return field.get_type() == Value_type::date && mentions(unquote_name(field.get_name()));
+    });
+    if (has_dates || mentions("like") || mentions("lower") || mentions("upper") ||
+        has_unusual_names(clause, column))
+        filter.set_where_clause(rewrite_clause(clause, as_text, column));
 }
 
 std::unique_ptr<Database_command> Table::create_command_() const {
@@ -296,12 +336,11 @@ Cursor Table::query_(Query_filter filter, const std::string& source, bool add_sp
     const std::string rows = has_hidden_ids(definition_)
                                  ? "(select " + quote_name(oid) + ", * from " + source + ')'
                                  : source;
-    command->set_sql(add_special_fields
-                         ? filter.get_sql_(rows, oid.empty() ? "rowid" : oid,
-                                           definition_.get_field_name(Value_type::global_id), shape,
-                                           "")
-                         : filter.get_sql_(source, "", "", "", ""));
-    command->prepare(Database_command::Type::select);
+    prepare_query(*command, add_special_fields
+                                ? filter.get_sql_(rows, oid.empty() ? "rowid" : oid,
+                                                  definition_.get_field_name(Value_type::global_id),
+                                                  shape, "")
+                                : filter.get_sql_(source, "", "", "", ""));
     if (filter.get_ids_())
         command->bind_rows(*filter.get_ids_());
     return Cursor(std::move(command), attachments_);

@@ -881,6 +881,40 @@ private slots:
         }
     }
 
+    void aMisspeltNameInDoubleQuotesFindsNoRows() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('finds', 'attributes');
+            create table finds (id INTEGER PRIMARY KEY, "Όνομα" TEXT, kind TEXT, height DOUBLE,
+                seen DATETIME);
+            insert into finds values (1, 'Έλος', 'jar', 12, '2024-02-29T08:00:00Z'),
+                (2, 'ΕΛΟΣ', 'lamp', 7, '1979-07-15T08:00:00Z'))");
+        open(path);
+        FeatureTable& finds = *m_survey->geodatabaseFeatureTableByLayerName("finds");
+        QString error;
+        connect(&finds, &FeatureTable::queryFeaturesError, this,
+                [&](const QString& failure) { error = failure; });
+        for (const char* clause :
+             {R"("Notes" IS NOT NULL)", R"("Notes" LIKE '%e%')", R"(length("Notes") > 0)",
+              R"("Notes" <> kind)", R"(height < "Notes")", R"("Not""es" < date '1979-01-01')",
+              R"(id IN (SELECT id FROM finds WHERE "Notes" > 1))"}) {
+            QVERIFY2(!resultOf(finds, where(clause)), clause);
+            QVERIFY2(error.contains("no such column: Not") && error.contains("single quotes"),
+                     qPrintable(error));
+        }
+        const std::pair<const char*, Ids> cases[] = {
+            {R"(kind = "jar" and "kind" <> "lamp" and kind <> "")", {1}},
+            {R"(lower(kind) IN ("jar", "pot") or kind like "J%")", {1}},
+            {R"(height > "8" and kind between "a" and "k")", {1}},
+            {R"(seen < "2000-01-01" and seen < date("now", "-1 day"))", {2}},
+            {R"(id IN (SELECT "id" FROM finds AS "all finds" WHERE "all finds".kind = "jar"))",
+             {1}},
+            {R"("όνομα" = 'Έλος' and ΌΝΟΜΑ like 'έ%')", {1}},
+        };
+        for (const auto& [clause, ids] : cases)
+            QCOMPARE(finds.queryIdsAndWait(where(clause)), ids);
+    }
+
     void aTextIsFoundWhateverIsInIt() {
         const char name[] = R"(L'Étoile, 50% _ C:\1)";
         m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", name}}));
