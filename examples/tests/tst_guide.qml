@@ -102,6 +102,9 @@ TestCase {
         for (const text of ["31.4.2026", "7.5.", "7. Mai", ""])
             compare(app.typedDay(Qt.locale("de_DE"), text), null, text)
         compare(app.typedDay(Qt.locale("ja_JP"), "8.5.7"), null) // the eighth year of an emperor
+        const old = new Date(1979, 6, 15, 12)
+        for (const locale of ["el_GR", "de_DE", "en_US", "hu_HU", "ja_JP", "ar_EG", "fa_IR", "th_TH"])
+            compare(app.typedDay(Qt.locale(locale), app.shownDay(Qt.locale(locale), old.getTime())), old, locale)
         compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
     }
 
