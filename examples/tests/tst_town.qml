@@ -497,6 +497,19 @@ TestCase {
         look("damages")
     }
 
+    function test_theSearchFindsGreekNotesByCapitals() {
+        start({ width: 360, height: 640 })
+        const table = map.observations
+        const ids = ["Έλος", "Ὀλοῦς"].map(Note => table.addFeature({ geometry: map.extent.center, attributes: { Note, Kind: 1 } }))
+        for (const [typed, found] of [["ΕΛΟΣ", "Έλος"], ["ΟΛΟΥΣ", "Ὀλοῦς"]]) {
+            click("search")
+            findChild(app, "search").text = typed
+            findChild(app, "search").textEdited()
+            tryVerify(() => texts("candidate").includes(found), patience, typed)
+        }
+        table.deleteFeatures(ids)
+    }
+
     function test_theSearchListsACrossingWithoutItsStreets() {
         start({ width: 360, height: 640 })
         for (const [typed, ...found] of [["Stargarder Ecke Poststr", "Stargarder Straße & Poststraße, Neubrandenburg"],

@@ -5,18 +5,19 @@
 // What stands for each other where a keyboard lacks a letter.
 const pairs = { "ä": "ae", "ö": "oe", "ü": "ue", "ß": "ss", "ae": "ä", "oe": "ö", "ue": "ü", "ss": "ß" }
 
-// The letters with accents, by those without.
+// The letters with accents, by those without. Most languages' end at U+0530; those of old Greek and of Vietnamese
+// begin at U+1E00.
 const accented = {}
-for (let code = 0xc0; code < 0x530; ++code) {
+for (let code = 0xc0; code < 0x2000; code = code === 0x52f ? 0x1e00 : code + 1) {
     const letter = String.fromCharCode(code)
     if (letter === letter.toLowerCase() && plain(letter) !== letter)
         accented[plain(letter)] = (accented[plain(letter)] || "") + letter
 }
 
-// The same for "Möller", "Moeller" and "moller".
+// The same for "Möller", "Moeller" and "moller", and for "Έλος" and "ΕΛΟΣ".
 function plain(text) {
     const bare = text.toLowerCase().normalize("NFD").replace(/[\u0300-\u036f]/g, "")
-    return bare.replace(/([aou])e/g, "$1").replace(/ss|ß/g, "s").replace(/ø/g, "o").replace(/ł/g, "l")
+    return bare.replace(/([aou])e/g, "$1").replace(/ss|ß/g, "s").replace(/ø/g, "o").replace(/ł/g, "l").replace(/ς/g, "σ")
 }
 
 function wordsOf(text) {

@@ -215,6 +215,8 @@ private:
         Token& function = tokens_[name];
         if (function.is({"lower", "upper"}))
             function.written = "gdb_" + function.written;
+        if (function.is({"lower"}))
+            tokens_[end].after.insert(0, " collate gdb_sigma");
         if (function.is({"date", "time", "datetime", "julianday", "strftime", "unixepoch"})) {
             for (std::size_t i = name + 2; i < end; ++i)
                 tokens_[i].may_be_text = true;
@@ -377,6 +379,23 @@ void change_case(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
         result.set(convert(arguments[0].text()));
 }
 
+// As bytes, but that "ς" and "σ" are one. They differ in the second byte alone.
+int compare_with_one_sigma(void*, int length_a, const void* bytes_a, int length_b,
+                           const void* bytes_b) {
+    const std::string_view a(static_cast<const char*>(bytes_a), std::size_t(length_a));
+    const std::string_view b(static_cast<const char*>(bytes_b), std::size_t(length_b));
+    constexpr std::string_view final_sigma = "ς", sigma = "σ";
+    const auto is_sigma = [&](std::string_view text, std::size_t at) {
+        return at > 0 && text[at - 1] == sigma[0] &&
+               (text[at] == sigma[1] || text[at] == final_sigma[1]);
+    };
+    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
+        if (a[i] != b[i] && !(is_sigma(a, i) && is_sigma(b, i)))
+            return std::uint8_t(a[i]) < std::uint8_t(b[i]) ? -1 : 1;
+    }
+    return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
+}
+
 int compare_for_people(void*, int length_a, const void* bytes_a, int length_b,
                        const void* bytes_b) {
     return Common::Unicode::compare_for_people(
@@ -422,9 +441,13 @@ void register_query_functions(Sqlite_rs::Connection& connection) {
     connection.create_function("gdb_lower", 1, pure, &change_case<&Common::Unicode::to_lower>);
     connection.create_function("gdb_upper", 1, pure, &change_case<&Common::Unicode::to_upper>);
     register_date_collation(connection.handle());
-    Sqlite_rs::check_result(sqlite3_create_collation(connection.handle(), people_order.data(),
-                                                     SQLITE_UTF8, nullptr, &compare_for_people),
-                            connection.handle());
+    const auto add_collation = [&](const char* name, auto compare) {
+        Sqlite_rs::check_result(
+            sqlite3_create_collation(connection.handle(), name, SQLITE_UTF8, nullptr, compare),
+            connection.handle());
+    };
+    add_collation(people_order.data(), &compare_for_people);
+    add_collation("gdb_sigma", &compare_with_one_sigma);
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

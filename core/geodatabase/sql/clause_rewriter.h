@@ -29,7 +29,8 @@ using Column_finder = std::function<std::optional<Clause_column>(std::string_vie
 //   has no time, or midnight without an offset, names its day itself.
 //   Throws Invalid_date_exception for a text alone that is no date.
 // - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
-//   indexes and triggers in files rely on them.
+//   indexes and triggers in files rely on them. What `lower` gives is the same with either small
+//   sigma: some programs write "ς" at a word's end, and others "σ".
 // - A name in double quotes that no column has is an error, as it is without them. SQLite takes it
 //   for a text, so that a misspelt one can find every row. It stays a text where people write one:
 //   behind a comparison with a column that may hold it, and in a date function.

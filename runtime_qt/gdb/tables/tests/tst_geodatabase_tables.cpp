@@ -910,6 +910,7 @@ private slots:
             {R"(id IN (SELECT "id" FROM finds AS "all finds" WHERE "all finds".kind = "jar"))",
              {1}},
             {R"("όνομα" = 'Έλος' and ΌΝΟΜΑ like 'έ%')", {1}},
+            {"lower(Όνομα) = 'ελοσ' and lower(Όνομα) in ('ελος')", {2}},
         };
         for (const auto& [clause, ids] : cases)
             QCOMPARE(finds.queryIdsAndWait(where(clause)), ids);
