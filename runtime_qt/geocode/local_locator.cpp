@@ -103,10 +103,11 @@ Geocode_matches look_up(const Shared_geocoder& geocoder, const Local_request& re
     const SpatialReference reference = reference_for(*geocoder, request.out);
     const Envelope extent = brought_into(reference, request.extent).queryEnvelope();
     auto candidates = candidates_for(*geocoder, address, out_fields, extent, request.out);
-    // House numbers have plain digits, but a name may have those of its own script.
+    // House numbers have plain digits, but a name may have those of its own script. And some
+    // systems write a letter and its accent as two characters.
     Text_map plain = address;
     for (QString& field : plain)
-        field = StringUtility::withPlainCharacters(field);
+        field = StringUtility::withPlainCharacters(field.normalized(QString::NormalizationForm_C));
     if (plain != address) {
         auto others = candidates_for(*geocoder, plain, out_fields, extent, request.out);
         if (candidates.empty() || (!others.empty() && others[0].score > candidates[0].score))

@@ -109,6 +109,17 @@ private slots:
         qDeleteAll(results);
     }
 
+    void anAccentMayBeACharacterOfItsOwn() {
+        LocalLocator locator(QString::fromStdString(Sample_data::Locator::write_locator(
+            m_folder.path(), "knossos",
+            Sample_data::Locator::describe_addresses({{{"Κνωσός", "1", {}, {25, 35}}}}))));
+        const Locator::Results results = locator.findAndWait(
+            LocatorFindParameters(QString("Κνωσός 1").normalized(QString::NormalizationForm_D)));
+        QCOMPARE(results.size(), 1);
+        QCOMPARE(results[0]->score(), 100);
+        qDeleteAll(results);
+    }
+
     void eachFailureHasItsSignals() {
         LocalLocator locator(writeVillages()), unopened;
         QStringList notes;
