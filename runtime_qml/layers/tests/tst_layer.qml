@@ -328,15 +328,21 @@ MapTestCase {
         tryCompare(layer, "error", "The layer's description is too large.")
     }
 
-    function test_anAnswerOfVeryManyFeaturesIsShownInPart() {
+    function test_anAnswerOfVeryManyFeaturesIsShownInPart_data() {
+        const ring = "[[1,1],[1,2],[2,1],[1,1]],"
+        return [{ tag: "points", type: "Point", features: '{"geometry":{"x":1,"y":1}},'.repeat(60000), shown: 50000, reason: "Of an answer, the first 50000 are shown" },
+                { tag: "parts", type: "Polygon", features: [60000, 2].map(parts => `{"geometry":{"rings":[${ring.repeat(parts).slice(0, -1)}]}},`).join(""),
+                  shown: 1, reason: "They have too many parts" }]
+    }
+    function test_anAnswerOfVeryManyFeaturesIsShownInPart(row) {
         const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
         const extent = { xmin: 0, ymin: 0, xmax: 9, ymax: 9, spatialReference: { wkid: 3857 } }
-        server.answer("/many", { json: { name: "many", type: "Feature Layer", geometryType: "vorlGeometryPoint", extent, fields: [] } })
-        server.answer("/many/query", { body: `{"features":[${'{"geometry":{"x":1,"y":1}},'.repeat(60000)}{}]}` })
-        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer { url: "${server.url("/many")}" }`, this)
+        server.answer("/many" + row.type, { json: { name: "many", type: "Feature Layer", geometryType: "vorlGeometry" + row.type, extent, fields: [] } })
+        server.answer(`/many${row.type}/query`, { body: `{"features":[${row.features}{}]}` })
+        const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer { url: "${server.url("/many" + row.type)}" }`, this)
         createTemporaryObject(serviceMap, this).addLayer(layer)
-        tryCompare(layer, "numberOfGraphics", 50000, 30000)
-        verify(log.warnings.some(line => /lacks features of .*\/many: Of an answer, the first 50000 are shown/.test(line)), log.warnings)
+        tryCompare(layer, "numberOfGraphics", row.shown, 30000)
+        verify(log.warnings.some(line => line.includes(`/many${row.type}: ${row.reason}`)), log.warnings)
     }
 
     function test_scriptSuppliesTiles() {

@@ -24,6 +24,18 @@ constexpr int most_features_of_answer = 50'000;
 constexpr int most_features_of_all = 150'000;
 constinit Vorl_runtimecore::Common::Shared_room room_for_features(most_features_of_all);
 
+// Each takes about as much to draw as a feature of its own.
+std::int64_t parts_of(const Geometry& geometry) {
+    if (geometry.isNull())
+        return 1;
+    const auto core = geometry.getImpl()->core();
+    if (const auto* const paths = dynamic_cast<const Core_geometry::Multi_path*>(core.get()))
+        return std::max<std::int64_t>(paths->get_path_count(), 1);
+    const auto* const points =
+        dynamic_cast<const Core_geometry::Multi_vertex_geometry*>(core.get());
+    return points ? std::max<std::int64_t>(points->get_point_count(), 1) : 1;
+}
+
 bool is_shown_by_attribute(const Graphic& feature) {
     const QVariant visible = feature.attributeValue("visible");
     return visible.isNull() || visible.toInt() != 0;
@@ -375,16 +387,29 @@ void Kartix_feature_layer_impl::requery() {
 }
 
 void Kartix_feature_layer_impl::keep_what_fits_(FeatureSet& answer) {
+    const auto room = std::min<std::int64_t>(most_features_of_answer, room_for_features.left());
+    std::int64_t taken = 0;
+    QList<Graphic*> fitting;
     const QList<Graphic*> features = answer.graphics();
-    const int fitting = int(std::min<std::int64_t>(features.size(), room_for_features.left()));
-    rooms_.push_back(room_for_features.take(fitting));
-    if (fitting == features.size())
-        return;
-    warn_of_lack(service().url(),
-                 QString("The layers of services have room for %1 features in all.")
-                     .arg(most_features_of_all));
-    answer.setGraphics(features.mid(0, fitting));
-    qDeleteAll(features.begin() + fitting, features.end());
+    for (Graphic* const feature : features) {
+        const std::int64_t parts = parts_of(feature->geometry());
+        if (taken + parts <= room) {
+            taken += parts;
+            fitting.append(feature);
+        } else {
+            delete feature;
+        }
+    }
+    rooms_.push_back(room_for_features.take(taken));
+    if (fitting.size() < features.size()) {
+        warn_of_lack(
+            service().url(),
+            QString("They have too many parts. There is room for %1 of one answer, and for "
+                    "%2 of all.")
+                .arg(most_features_of_answer)
+                .arg(most_features_of_all));
+        answer.setGraphics(fitting);
+    }
 }
 
 Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
