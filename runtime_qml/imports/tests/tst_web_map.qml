@@ -513,6 +513,14 @@ MapTestCase {
         tryCompare(search.model, "count", 200)
     }
 
+    function test_hitsOfVeryManyCornersComeWithoutThem() {
+        const line = count => KartixRuntime.createObject("Graphic", { json: { attributes: { Note: "a" }, geometry: {
+            paths: [Array.from({ length: count }, (_, x) => [x, x % 2])], spatialReference: mercator } } })
+        const finder = createTemporaryObject(finders, test)
+        finder.addGraphics(popupInfo, 0, [line(9), line(60000)])
+        compare([0, 1].map(row => !!finder.model.get(row).geometry), [true, false])
+    }
+
     function test_itsListsHaveAnEnd() {
         const symbol = { type: "vorlSMS", style: "vorlSMSCircle", size: 8, color: [255, 0, 0, 255] }
         const uniqueValueInfos = Array.from({ length: 2000 }, (_, value) => ({ value: String(value), label: "b", symbol }))

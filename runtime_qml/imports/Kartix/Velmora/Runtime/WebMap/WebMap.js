@@ -9,6 +9,7 @@
 // takes a thread and more than a megabyte, and each entry some time.
 const mostLayers = 300
 const mostFeatures = 20000
+const mostCorners = 50000
 const mostBookmarks = 1000
 const mostHits = 200
 const mostSymbols = 1000
@@ -287,6 +288,20 @@ function containsClause(field, text) {
     const pattern = literal.replace(/[%_!]/g, "!$&")
     return /[%_]/.test(literal) ? `LOWER(${field}) LIKE '%${pattern}%' ESCAPE '!'`
                                 : `LOWER(${field}) LIKE '%${literal}%'`
+}
+
+// Whether a hit has so many corners that a script's copy of them would hold up the window.
+function isVast(graphic) {
+    return lookUp(graphic, "geometry", "pointCount") > mostCorners
+}
+
+// The JSON of a hit's geometry, or null.
+function shapeOf(graphic) {
+    return isVast(graphic) ? null : lookUp(graphic, "geometry", "json") || null
+}
+
+function featureOf(graphic) {
+    return isVast(graphic) ? { attributes: graphic.attributes } : graphic.json
 }
 
 // The name of the type that holds a geometry's JSON.

@@ -102,7 +102,7 @@ Item {
                        : names.find(name => defaultLabelFields.includes(name.toLowerCase())) || names[0]
             const label = name ? JS.shownText(attributes[name], fieldInfos.find(info => info.fieldName === name)) : String(index)
             hits.append({ category, label,
-                          geometry: JS.lookUp(graphic.geometry, "json") || null, distance: null,
+                          geometry: JS.shapeOf(graphic), distance: null,
                           popup: true, popupInfo, attributes, icon: "" })
         })
     }

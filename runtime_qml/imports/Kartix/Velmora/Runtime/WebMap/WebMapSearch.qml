@@ -261,8 +261,8 @@ Item {
             queries.run(root.webMap, url, popupInfo, query, (result, popup) => {
                 root.webMap.debug(`QueryComplete: displayNameField ${result.displayFieldName} ${result.graphics.length} ${where}`)
                 addFound(Array.from(result.graphics).map(graphic => entry(
-                    index, graphic.attributeValue(field), JS.lookUp(graphic.geometry, "json"),
-                    popup ? { feature: graphic.json, popupInfo: popup } : { feature: graphic.json })))
+                    index, graphic.attributeValue(field), JS.shapeOf(graphic),
+                    popup ? { feature: JS.featureOf(graphic), popupInfo: popup } : { feature: JS.featureOf(graphic) })))
                 --root.tasksCount
             }, error => {
                 console.log("QueryError: ", error.message)
