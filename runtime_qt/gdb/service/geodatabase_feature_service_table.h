@@ -216,7 +216,11 @@ private:
     Job<Upload_outcome> upload(Edits edits);
     Job<> storeOutcome();
     Job<Upload_outcome> uploadFeatures(bool hasArrived);
+    QList<Query> queriesForGlobalIds(const QStringList& globalIds) const;
+    Job<QList<QByteArray>> askForRows(QList<Query> queries);
     Job<bool> settleUnansweredEdits();
+    Job<bool> followReturnedFeatures(QList<qint64> ids);
+    Job<bool> noteMissingFeatures(QSet<qint64> ids);
     Job<Upload_outcome> uploadAttachments(bool hasArrived, bool isOwnOnly);
     Job<std::optional<FeatureEditResult>> sendAttachmentEdit(GeodatabaseEditError edit,
                                                              QSet<qint64> knownIds);
@@ -264,7 +268,7 @@ private:
     Lost_attachments sentAttachments_; // by the present upload, whose end gives them their new ids
     std::map<qint64, QList<Sent_file>> unansweredFiles_; // sent in place of those attachments
     QSet<qint64> missingIds_;  // of features that the service has deleted, and the cache may have
-    Versions missingVersions_; // of those with edits that were refused for that
+    Versions missingVersions_; // of those where an edit was refused for that
     Unanswered_edits unansweredEdits_;
     Versions disputedVersions_; // of rows that are sent only once they are changed again
     Former_values disputedValues_;

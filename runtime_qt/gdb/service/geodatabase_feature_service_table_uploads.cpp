@@ -17,6 +17,8 @@
 namespace VorlRuntimeQt {
 namespace {
 
+constexpr int most_rows_in_an_answer = 100; // of any service
+
 // A ledger follows the edits of one upload from its stamp to the service's verdicts.
 struct Upload_ledger {
     std::string table;
@@ -237,6 +239,17 @@ void note_feature_results(Pending_features& pending, const Edit_batch_results& r
     note_by_id(EditOperationUpdate, pending.updated_ids, results.updates);
 }
 
+// The service's own words need not tell what has happened, nor what can be done.
+void tell_of_deletions(QList<GeodatabaseEditError>& errors, const QSet<qint64>& missing) {
+    for (GeodatabaseEditError& edit : errors) {
+        if (missing.contains(edit.objectId()))
+            edit.setError(FeatureEditError(edit.error().code(),
+                                           edit.error().description() +
+                                               " Somebody else has deleted the feature. Change it "
+                                               "now to bring it back, or delete it here too."));
+    }
+}
+
 void note_failed_request(Pending_features& pending, const Job_failure& failure) {
     for (const auto& [operation, ids] : {std::pair(EditOperationAdd, pending.added_ids),
                                          std::pair(EditOperationDelete, pending.batch.deletes),
@@ -257,6 +270,10 @@ struct Pending_attachments {
 bool is_same_attachment(const AttachmentInfo& one, const AttachmentInfo& other) {
     return one.name() == other.name() &&
            (one.size() <= 0 || other.size() <= 0 || one.size() == other.size());
+}
+
+bool is_gone_from(const std::optional<QList<AttachmentInfo>>& listed, qint64 id) {
+    return listed && std::ranges::find(*listed, id, &AttachmentInfo::attachmentId) == listed->end();
 }
 
 std::map<qint64, AttachmentInfo> former_attachments(const Data_source_ptr& source,
@@ -445,31 +462,20 @@ auto GeodatabaseFeatureServiceTable::storeOutcome() -> Job<> {
         throw Job_failure(*stored.failure);
 }
 
-// Asks the service which edits it has taken without an answer. Returns whether there were any.
-auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
-    constexpr int most_rows = 100; // in one answer of any service
-    const Unanswered_rows rows = find_unanswered_rows(dataSource(), unansweredEdits_);
+QList<Query>
+GeodatabaseFeatureServiceTable::queriesForGlobalIds(const QStringList& globalIds) const {
     QList<Query> queries;
-    for (int first = 0; first < rows.ids.size(); first += most_rows) {
-        queries.append(Query());
-        queries.last().setObjectIds(rows.ids.mid(first, most_rows));
-    }
-    for (int first = 0; first < rows.global_ids.size(); first += most_rows) {
+    for (int first = 0; first < globalIds.size(); first += most_rows_in_an_answer) {
         queries.append(Query());
         queries.last().setWhere(QString::fromStdString(dataSource()->get_global_id_field_name()) +
-                                " IN ('" + rows.global_ids.mid(first, most_rows).join("','") +
-                                "')");
+                                " IN ('" +
+                                globalIds.mid(first, most_rows_in_an_answer).join("','") + "')");
     }
-    if (!rows.creator.isEmpty()) {
-        const double margin =
-            10 * spatialReference().core()->get_tolerance(Core_geometry::Semantics::POSITION);
-        queries.append(Query());
-        queries.last().setWhere(layerInfo()->editFieldInfo().creatorField() + " = '" +
-                                QString(rows.creator).replace('\'', "''") + '\'');
-        queries.last().setGeometry(
-            Envelope(rows.area.get_inflated(margin, margin), spatialReference()));
-        queries.last().setOrderByFields({{objectIdField(), OrderByFieldsDescending}});
-    }
+    return queries;
+}
+
+// Leaves out what the service never answers.
+auto GeodatabaseFeatureServiceTable::askForRows(QList<Query> queries) -> Job<QList<QByteArray>> {
     QList<QByteArray> replies;
     for (const Query& query : std::as_const(queries)) {
         Service_request request = rowsRequest(query);
@@ -482,6 +488,69 @@ auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
             qWarning("Cannot ask which edits have arrived: %s", failure.what());
         }
     }
+    co_return replies;
+}
+
+// A feature that the service does not have any more may be there again under another id: others
+// have undone its deletion, or a device has sent an edit of it. Then the edits here are of that
+// one. Returns whether there was any.
+auto GeodatabaseFeatureServiceTable::followReturnedFeatures(QList<qint64> ids) -> Job<bool> {
+    if (dataSource()->get_global_id_field_name().empty())
+        co_return false;
+    const QStringList globalIds = co_await on_pool(read_global_ids, dataSource(), ids);
+    const QList<QByteArray> replies = co_await askForRows(queriesForGlobalIds(globalIds));
+    if (replies.isEmpty())
+        co_return false;
+    const Cache_turns::Turn turn = co_await turns_.take();
+    const bool any = co_await on_pool(follow_returned_rows, dataSource(), replies, ids);
+    for (const qint64 id : std::as_const(ids)) {
+        const qint64 present = lookupObjectId(id);
+        if (present < 0 || present == id)
+            continue;
+        missingIds_.remove(id);
+        missingVersions_.erase(id);
+        listedFeatures_.remove(present);
+    }
+    co_return any;
+}
+
+// For features that the service has deleted, and where it has refused an edit for that. Returns
+// whether any is there again under another id, where its edits can be sent anew.
+auto GeodatabaseFeatureServiceTable::noteMissingFeatures(QSet<qint64> ids) -> Job<bool> {
+    if (ids.isEmpty())
+        co_return false;
+    missingIds_.unite(ids);
+    missingVersions_.merge(co_await on_pool(versions_of, dataSource(), ids.values()));
+    if (hasUploaderLeft())
+        co_return false;
+    try {
+        co_return co_await followReturnedFeatures(ids.values());
+    } catch (const std::exception& error) {
+        qWarning("Cannot ask whether deleted features are back: %s", error.what());
+    }
+    co_return false;
+}
+
+// Asks the service which edits it has taken without an answer. Returns whether there were any.
+auto GeodatabaseFeatureServiceTable::settleUnansweredEdits() -> Job<bool> {
+    const Unanswered_rows rows = find_unanswered_rows(dataSource(), unansweredEdits_);
+    QList<Query> queries;
+    for (int first = 0; first < rows.ids.size(); first += most_rows_in_an_answer) {
+        queries.append(Query());
+        queries.last().setObjectIds(rows.ids.mid(first, most_rows_in_an_answer));
+    }
+    queries += queriesForGlobalIds(rows.global_ids);
+    if (!rows.creator.isEmpty()) {
+        const double margin =
+            10 * spatialReference().core()->get_tolerance(Core_geometry::Semantics::POSITION);
+        queries.append(Query());
+        queries.last().setWhere(layerInfo()->editFieldInfo().creatorField() + " = '" +
+                                QString(rows.creator).replace('\'', "''") + '\'');
+        queries.last().setGeometry(
+            Envelope(rows.area.get_inflated(margin, margin), spatialReference()));
+        queries.last().setOrderByFields({{objectIdField(), OrderByFieldsDescending}});
+    }
+    const QList<QByteArray> replies = co_await askForRows(queries);
     const Cache_turns::Turn turn = co_await turns_.take();
     const Settled_edits settled =
         co_await on_pool(settle_unanswered_edits, dataSource(), replies, unansweredEdits_);
@@ -510,6 +579,13 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Uplo
                 co_await on_pool(leave_restored_fields, dataSource(), disputedValues_);
             hasArrived |= hasLeft;
         }
+        if (!missingVersions_.empty()) {
+            QList<qint64> missing;
+            for (const auto& [id, version] : missingVersions_)
+                missing.append(id);
+            const bool hasReturned = co_await followReturnedFeatures(missing);
+            hasArrived |= hasReturned;
+        }
     } catch (const std::exception&) {
         unsettled = failure_of_current_exception();
     }
@@ -532,7 +608,7 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Uplo
                                Job_failure::Cause::no_answer);
     for (const qint64 id : std::as_const(pending.disputed_ids))
         pending.ledger.refuse(id, edit_of_feature(EditOperationUpdate, id), disputed);
-    QList<qint64> deletedThere;
+    QSet<qint64> deletedThere;
     std::optional<Cache_turns::Turn> turn;
     if (!pending.added_ids.isEmpty() && dataSource()->get_global_id_field_name().empty())
         turn = co_await turns_.take();
@@ -550,8 +626,8 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Uplo
             turn = co_await turns_.take();
         note_feature_results(pending, results, missing);
         missingIds_.unite(missing);
-        std::ranges::copy_if(pending.updated_ids, std::back_inserter(deletedThere),
-                             [&](qint64 id) { return missing.contains(id); });
+        deletedThere = missing;
+        deletedThere.intersect({pending.updated_ids.begin(), pending.updated_ids.end()});
     } catch (const std::exception&) {
         const Job_failure failure = failure_of_current_exception();
         note_failed_request(pending, failure);
@@ -566,9 +642,13 @@ auto GeodatabaseFeatureServiceTable::uploadFeatures(bool hasArrived) -> Job<Uplo
         missingIds_.remove(formerId);
         missingVersions_.erase(formerId);
     }
-    if (!deletedThere.isEmpty())
-        missingVersions_.merge(co_await on_pool(versions_of, dataSource(), deletedThere));
+    turn.reset();
+    const bool haveReturned = co_await noteMissingFeatures(deletedThere);
+    if (haveReturned && !pending.ledger.is_in_doubt)
+        co_return co_await uploadFeatures(true);
     outcome.errors = pending.ledger.errors;
+    if (!haveReturned)
+        tell_of_deletions(outcome.errors, deletedThere);
     outcome.isInDoubt = pending.ledger.is_in_doubt;
     co_return outcome;
 }
@@ -599,7 +679,16 @@ auto GeodatabaseFeatureServiceTable::sendAttachmentEdit(GeodatabaseEditError edi
     const Attachment_file file{stored->data(), stored->name(), stored->contentType()};
     if (isNew && id < 0)
         co_return co_await sendNewAttachment(edit, file, knownIds);
-    const auto replaced = isNew ? std::nullopt : std::optional(id);
+    auto replaced = isNew ? std::nullopt : std::optional(id);
+    if (const auto sent = unansweredFiles_.find(id); isNew && sent != unansweredFiles_.end()) {
+        const Lost_attachment lost{featureId, edit.globalId(), {}, sent->second};
+        const auto arrived =
+            co_await asUploader(find_lost_attachment(uploadService(), featureId, lost));
+        if (arrived && arrived->file == Sent_file(file))
+            co_return successful_edit(arrived->id);
+        if (arrived)
+            replaced = arrived->id;
+    }
     try {
         co_return co_await asUploader(
             send_attachment(layer, sharedCredentials_, featureId, file, replaced));
@@ -744,7 +833,9 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived, bool isO
             lost.other_ids.insert(edit.attachmentObjectId());
     }
     const QSet<qint64> known = listedFeatures_;
-    std::map<qint64, QList<AttachmentInfo>> listed; // of each feature, before its first edit
+    // Of each feature, before its first edit.
+    std::map<qint64, std::optional<QList<AttachmentInfo>>> listed;
+    QSet<qint64> refusing; // features, if they still are any
     for (const GeodatabaseEditError& planned : std::as_const(pending.edits)) {
         const qint64 id = planned.attachmentObjectId(), featureId = planned.objectId();
         const bool isNew = planned.editOperation() == EditOperationAdd;
@@ -756,12 +847,14 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived, bool isO
             if (mustList && featureId >= 0 && !listed.contains(featureId)) {
                 listed[featureId] =
                     co_await asUploader(list_attachments(uploadService(), featureId));
-                for (const AttachmentInfo& info : std::as_const(listed[featureId]))
+                const auto infos = listed[featureId].value_or(QList<AttachmentInfo>());
+                for (const AttachmentInfo& info : infos)
                     pending.known_ids.insert(info.attachmentId());
             }
             const auto former = pending.former.find(id);
             if (!isNew && former != pending.former.end() &&
-                isReplacedByOthers(former->second, listed[featureId])) {
+                isReplacedByOthers(former->second,
+                                   listed[featureId].value_or(QList<AttachmentInfo>()))) {
                 listedFeatures_.remove(featureId); // the next list has theirs
                 if (planned.editOperation() == EditOperationDelete) {
                     edit.setError(FeatureEditError(-1, "Somebody else has replaced this attachment "
@@ -775,8 +868,17 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived, bool isO
                       "files stay.",
                       id, featureId, qUtf8Printable(tableName()));
             }
+            if (planned.editOperation() == EditOperationUpdate &&
+                is_gone_from(listed[featureId], id)) {
+                edit.setEditOperation(EditOperationAdd);
+                qInfo("Somebody else has deleted attachment %lld of feature %lld of %s. What "
+                      "replaces it here is added.",
+                      id, featureId, qUtf8Printable(tableName()));
+            }
             const std::optional<FeatureEditResult> result =
                 co_await sendAttachmentEdit(edit, pending.known_ids);
+            if (result && !result->isSuccess())
+                refusing.insert(featureId);
             if (result) {
                 unansweredFiles_.erase(id);
                 pending.known_ids.insert(result->objectId());
@@ -786,14 +888,26 @@ auto GeodatabaseFeatureServiceTable::uploadAttachments(bool hasArrived, bool isO
                 pending.ledger.failed_ids.push_back(id);
             }
         } catch (const std::exception&) {
-            pending.ledger.refuse(id, edit, failure_of_current_exception());
+            const Job_failure failure = failure_of_current_exception();
+            if (failure.cause() == Job_failure::Cause::other && featureId >= 0)
+                refusing.insert(featureId);
+            pending.ledger.refuse(id, edit, failure);
         }
     }
-    const Cache_turns::Turn turn = co_await turns_.take();
+    std::optional<Cache_turns::Turn> turn = co_await turns_.take();
     openOutcome_ = std::bind_front(store_outcome, dataSource(), pending.ledger, std::nullopt);
     co_await storeOutcome();
+    turn.reset();
+    QSet<qint64> missing;
+    if (!hasUploaderLeft())
+        missing = co_await find_missing_features(uploadService(), refusing.values());
+    const bool haveReturned = co_await noteMissingFeatures(missing);
+    if (haveReturned && !pending.ledger.is_in_doubt)
+        co_return co_await uploadAttachments(true, isOwnOnly);
     Upload_outcome outcome;
     outcome.errors = pending.ledger.errors;
+    if (!haveReturned)
+        tell_of_deletions(outcome.errors, missing);
     outcome.isInDoubt = pending.ledger.is_in_doubt;
     co_return outcome;
 }

@@ -197,9 +197,10 @@ Sent_file::Sent_file(const Attachment_file& file)
     : name(file.name), size(file.data.size()),
       digest(QCryptographicHash::hash(file.data, QCryptographicHash::Sha256)) {}
 
-Job<QList<AttachmentInfo>> list_attachments(Service_request layer, qint64 feature_id) {
+Job<std::optional<QList<AttachmentInfo>>> list_attachments(Service_request layer,
+                                                           qint64 feature_id) {
     const Service_request list = layer.below(attachments_path(feature_id));
-    QList<AttachmentInfo> infos;
+    std::optional<QList<AttachmentInfo>> infos;
     try {
         const QByteArray reply = co_await request_json_text(list);
         infos = read_attachment_infos(reply);

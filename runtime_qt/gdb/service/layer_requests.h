@@ -95,8 +95,9 @@ struct Found_attachment {
     Sent_file file;
 };
 
-// What the service has of a feature. Empty if it gives no such lists.
-Job<QList<AttachmentInfo>> list_attachments(Service_request layer, qint64 feature_id);
+// What the service has of a feature, unless it gives no such list.
+Job<std::optional<QList<AttachmentInfo>>> list_attachments(Service_request layer,
+                                                           qint64 feature_id);
 
 Job<std::optional<Found_attachment>> find_lost_attachment(Service_request layer, qint64 feature_id,
                                                           Lost_attachment lost);

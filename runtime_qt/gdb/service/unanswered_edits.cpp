@@ -198,6 +198,14 @@ void take_global_ids(const Data_source_ptr& source, Core_gdb::Table& table,
     }
 }
 
+void import_replies(const Data_source_ptr& source, const QList<QByteArray>& replies) {
+    for (const QByteArray& reply : replies) {
+        auto parser =
+            Common::JSON_parser::borrowing(std::string_view(reply.constData(), reply.size()));
+        source->import_rows(parser, true);
+    }
+}
+
 } // namespace
 
 Unanswered_edits read_unanswered_edits(Data_source_ptr source, std::int64_t generation,
@@ -331,11 +339,7 @@ Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> 
     const double moment = table->get_query_moment().to_julian_date();
     for (const auto& [id, row] : updated)
         Core_gdb::revert_versions(*table->open_database_(), table->describe(), moment, id);
-    for (const QByteArray& reply : std::as_const(replies)) {
-        auto parser = Vorl_runtimecore::Common::JSON_parser::borrowing(
-            std::string_view(reply.constData(), reply.size()));
-        source->import_rows(parser, true);
-    }
+    import_replies(source, replies);
 
     Settled_edits settled = join_returned_rows(source, edits);
     for (const auto& [id, sent] : edits) // an import may have joined it before
@@ -356,6 +360,54 @@ Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> 
         source->dispatch_data_changed_({}, source->get_extent(), true);
     transaction.commit();
     return settled;
+}
+
+QStringList read_global_ids(Data_source_ptr source, QList<qint64> ids) {
+    QStringList global_ids;
+    const Core_renderer::Source_table table = source->lock_table();
+    for (const qint64 id : std::as_const(ids)) {
+        const auto version = Core_gdb::find_version(*table->open_database_(), table->describe(), id,
+                                                    Core_gdb::latest_moment);
+        const std::string global_id =
+            version ? text_of_version(*source, *table, *version, source->get_global_id_field_name())
+                    : std::string();
+        if (!global_id.empty())
+            global_ids.append(QString::fromStdString(global_id));
+    }
+    return global_ids;
+}
+
+bool follow_returned_rows(Data_source_ptr source, QList<QByteArray> replies, QList<qint64> ids) {
+    Core_cache::Transaction transaction(source);
+    import_replies(source, replies);
+    bool any = join_returned_rows(source, {}).has_arrived;
+
+    // Rows without edits of their own may have attachments that wait.
+    const Core_renderer::Source_table table = source->lock_table();
+    const std::string name = Core_gdb::quote_name(source->get_table_name()),
+                      id_field = Core_gdb::quote_name(source->get_oid_field_name()),
+                      global_id = Core_gdb::quote_name(source->get_global_id_field_name());
+    for (const qint64 id : std::as_const(ids)) {
+        auto found =
+            Core_gdb::sql_of(*table->open_database_())
+                .query("select theirs." + id_field + " from " + name + " mine cross join " + name +
+                           " theirs on theirs." + global_id + " = mine." + global_id +
+                           " and theirs." + id_field + " <> mine." + id_field + " where mine." +
+                           id_field + " = ? and theirs.gdb_to_date = " + Core_gdb::infinite_date,
+                       id);
+        if (!found.step())
+            continue;
+        const std::int64_t present_id = found[0].integer();
+        found.reset();
+        Core_gdb::sql_of(*table->open_database_())
+            .run("delete from " + name + " where " + id_field + " = ?", id);
+        table->row_ids_changed_({{id, present_id}});
+        any = true;
+    }
+    if (any)
+        source->dispatch_data_changed_({}, source->get_extent(), true);
+    transaction.commit();
+    return any;
 }
 
 bool leave_restored_fields(Data_source_ptr source, Former_values disputed) {

@@ -78,6 +78,13 @@ Settled_edits join_returned_rows(const Data_source_ptr& source, Unanswered_edits
 Settled_edits settle_unanswered_edits(Data_source_ptr source, QList<QByteArray> replies,
                                       Unanswered_edits edits);
 
+// The global ids of those of these rows that the cache has.
+QStringList read_global_ids(Data_source_ptr source, QList<qint64> ids);
+
+// Stores the service's answer about rows that it does not have any more under these ids, but may
+// have again under others. Their edits and attachments go on there. Returns whether there were any.
+bool follow_returned_rows(Data_source_ptr source, QList<QByteArray> replies, QList<qint64> ids);
+
 // Leaves disputed fields to the others whose former values have been put back since. Returns
 // whether there were any.
 bool leave_restored_fields(Data_source_ptr source, Former_values disputed);

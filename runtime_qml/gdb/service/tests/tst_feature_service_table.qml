@@ -569,6 +569,59 @@ MapTestCase {
         compare(serviceNotes(), ["observation 1", "observation 3", "again"])
     }
 
+    // As it is when somebody undoes a deletion, or another device sends its edit of the feature: it has a new id.
+    function test_editsGoOnInAFeatureThatOthersHaveBroughtBack_data() {
+        return [{ tag: "unseen", isSeen: false }, { tag: "seen", isSeen: true }]
+    }
+    function test_editsGoOnInAFeatureThatOthersHaveBroughtBack(row) {
+        const table = filledTable(), theirs = service.rows(0).slice(0, 2)
+        verify(table.updateFeature("1", { attributes: { Note: "mine" } }))
+        attach(table, "2", "new.txt", "photo")
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "updateAttachment", completed, "1", "1", fileWith("girth.txt", "413 cm"))
+        service.refuseRows({ Note: "rude" })
+        const rude = add(table, "rude")
+        for (const feature of theirs) {
+            service.remove(0, feature.GlobalID)
+            service.edit(0, { GlobalID: feature.GlobalID, Note: "theirs", Count: 7, geometry: feature.geometry })
+        }
+        if (row.isSeen)
+            run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        run(table, "applyFeatureEdits", errored)
+        compare(errorsOf(table.applyFeatureEditsErrors).map(e => e.objectId), [rude])
+        run(table, "applyAttachmentEdits", completed)
+        const there = service.rows(0).slice(1)
+        compare(there.map(r => [r.Note, r.Count]), [["mine", 7], ["theirs", 7]])
+        compare(service.attachments().map(file => [file.text, file.REL_GLOBALID]).sort(),
+                [["413 cm", theirs[0].GlobalID], ["photo", theirs[1].GlobalID]])
+        run(table, "queryServiceFeatures", completed, { where: "1=1" })
+        compare([pending(table), table.numberOfFeatures], [[1, 0, 0], "4"])
+    }
+
+    function test_aPhotoOfADeletedFeatureTellsTheWayOut() {
+        const table = filledTable()
+        attach(table, "2", "new.txt", "photo")
+        service.remove(0, table.feature("2").attributes.GlobalID)
+        run(table, "applyAttachmentEdits", errored)
+        const [error] = errorsOf(table.applyAttachmentEditsErrors)
+        compare([error.objectId, error.error.description.includes("Change it now to bring it back")], ["2", true])
+        verify(table.updateFeature("2", { attributes: { Note: "needed" } }))
+        run(table, "applyFeatureEdits", completed)
+        run(table, "applyAttachmentEdits", completed)
+        compare([serviceNotes()[2], service.attachments()[1].text], ["needed", "photo"])
+    }
+
+    function test_aReplacementOutlastsTheDeletionOfWhatItReplaces() {
+        const table = filledTable()
+        run(table, "queryAttachmentInfos", completed, "1")
+        run(table, "updateAttachment", completed, "1", "1", fileWith("girth.txt", "413 cm"))
+        service.removeAttachment(service.attachments()[0].GLOBALID)
+        service.troubleNext("AddAttachment", "Cut", "After")
+        run(table, "applyAttachmentEdits", errored)
+        run(table, "applyAttachmentEdits", completed)
+        compare(service.attachments().map(file => file.text), ["413 cm"])
+    }
+
     // Both bring back what a third has deleted.
     function test_whatAColleagueHasBroughtBackIsNotTakenForMine_data() {
         const theirs = { Note: "theirs", Count: 27 }
