@@ -24,6 +24,11 @@ public:
     // changed or accepted.
     std::set<std::int64_t> rows_of(const Table_definition& table);
 
+    // Whether the row is sent only once somebody changes it, or saves it as it is.
+    bool waits_for_change(const Table_definition& table, std::int64_t row) {
+        return rows_and_disputed_rows_of_(table).contains(row);
+    }
+
     // Those of them that are sent or dropped together with the rows that they are parts of.
     std::set<std::int64_t> parts_of(const Table_definition& table);
 

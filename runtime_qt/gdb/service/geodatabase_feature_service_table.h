@@ -178,6 +178,9 @@ private:
     Service_request uploadService() const {
         return service().waits_if_put_off().ends_with_sign_in();
     }
+    bool waitsForChange(qint64 id) const override {
+        return missingVersions_.contains(id) || disputedVersions_.contains(id);
+    }
     bool acceptsSetting();
     void startInitialization(bool isQuiet);
     Job<> initialize_();

@@ -120,9 +120,9 @@ changed_fields_by_id(Core_gdb::Difference_cursor rows, const std::string& id_fie
     return fields;
 }
 
-std::int64_t version_of(const Core_renderer::Source_table& table, qint64 id) {
-    return Core_gdb::find_version(*table->get_database(), table->describe(), id,
-                                  Core_gdb::latest_moment)
+std::int64_t version_of(const Core_renderer::Source_table& table, qint64 id,
+                        double moment = Core_gdb::latest_moment) {
+    return Core_gdb::find_version(*table->get_database(), table->describe(), id, moment)
         .value_or(0);
 }
 
@@ -145,8 +145,7 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
     const std::string& id_field = source->get_oid_field_name();
     Core_renderer::Source_table table = source->lock_table();
     Pending_features pending;
-    const auto for_each_feature = [&](Core_gdb::Difference_cursor rows, const auto& take) {
-        const auto ids = ids_of_edited_rows(std::move(rows), id_field);
+    const auto for_each_row = [&](const std::vector<std::int64_t>& ids, const auto& take) {
         std::vector<Table_row> found = ids.empty() ? std::vector<Table_row>() : reader.read(ids);
         // New rows count downwards, and get their ids in the order in which they were made.
         std::ranges::sort(found, {}, [](const Table_row& row) { return std::abs(row.id); });
@@ -155,6 +154,9 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
             feature.setSpatialReference(reference);
             take(row.id, feature);
         }
+    };
+    const auto for_each_feature = [&](Core_gdb::Difference_cursor rows, const auto& take) {
+        for_each_row(ids_of_edited_rows(std::move(rows), id_field), take);
     };
     for_each_feature(table->get_inserted_rows(), [&](qint64 id, const Feature& feature) {
         pending.added_ids.append(id);
@@ -183,6 +185,18 @@ Pending_features collect_features(Row_reader reader, SpatialReference reference,
         attributes[QString::fromStdString(id_field)] = id;
         feature.setAttributes(attributes);
         pending.batch.update(feature, reference, is_reshaped);
+    });
+    std::vector<std::int64_t> saved_ids; // as they are, which is no change
+    const double last_upload = table->get_query_moment().to_julian_date();
+    for (const auto& [id, refused] : refused_versions) {
+        const std::int64_t version = version_of(table, id);
+        if (!changed.contains(id) && version != 0 && version != refused &&
+            version != version_of(table, id, last_upload))
+            saved_ids.push_back(id);
+    }
+    for_each_row(saved_ids, [&](qint64 id, const Feature& feature) {
+        pending.added_ids.append(id);
+        pending.batch.add(feature, reference);
     });
     for (const std::int64_t id : ids_of_edited_rows(table->get_deleted_rows(), id_field)) {
         if (id >= 0)

@@ -314,6 +314,8 @@ Settled_edits join_returned_rows(const Data_source_ptr& source, Unanswered_edits
         const Row_values* const sent = edit == edits.end() ? nullptr : &edit->second.values;
         const auto known = updated.find(former_id);
         const bool was_known = known != updated.end();
+        if (former_id >= 0 && !was_known && !sent)
+            continue; // it was only saved as it is
         const Pending_row row = was_known ? known->second : Pending_row{{}, *mine};
         const Row_values values = values_to_send(row, sent, theirs);
         if (values.empty())

@@ -237,6 +237,7 @@ private:
     void keepAdded(qint64 id, Feature* feature);
     GeodatabaseFeature* ownFeature(qint64 id, Feature* feature) const;
     void updateRow(qint64 id, Feature& feature);
+    virtual bool waitsForChange(qint64 id) const;
     ServiceError attachmentError(const ServiceError& error) const;
     AttachmentEditResult
     reportEdit(AttachmentEditResult result,

@@ -4,6 +4,8 @@
 #include "core/common/local_days.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/schema_checks.h"
+#include "core/geodatabase/sync/entered_fields.h"
+#include "core/geodatabase/sync/held_edits.h"
 #include "core/geodatabase/tables/domain_schema.h"
 #include "core/map_renderer/feature_cache/cache_transaction.h"
 #include "runtime_qt/core/exception.h"
@@ -344,6 +346,21 @@ QVariantMap attributes_for(const GeodatabaseFeatureTable& table,
     return attributes;
 }
 
+// Writing it changes nothing, but tells that somebody wants the row as it is.
+Row_values value_as_it_is(Core_cache::Data_source& source, qint64 id) {
+    const Core_renderer::Source_table table = source.lock_table();
+    auto&& row = source.query(std::array{std::int64_t(id)});
+    if (!row.next())
+        return {};
+    for (const Field_definition& field : table->describe().get_fields()) {
+        if (is_attribute(field) && field.get_type() != Value_type::blob &&
+            Core_gdb::is_entered_field(table->describe(), field) &&
+            !table->get_read_only_fields_().contains(field.get_name()))
+            return {{field.get_name(), Core_gdb::Row_value(row[field.get_name()])}};
+    }
+    return {};
+}
+
 struct New_row {
     Row_values values;
     Core_gdb::Stored_values copied;
@@ -514,6 +531,13 @@ GeodatabaseFeature* GeodatabaseFeatureTable::ownFeature(qint64 id, Feature* feat
     return read && read->table() == this && read->uniqueId() == id ? read : nullptr;
 }
 
+// Whether an edit of it stays here until somebody changes the feature.
+bool GeodatabaseFeatureTable::waitsForChange(qint64 id) const {
+    const Core_renderer::Source_table table = dataSource()->lock_table();
+    return table->describe().get_change_tracked() &&
+           Core_gdb::Held_edits(*table->open_database_()).waits_for_change(table->describe(), id);
+}
+
 void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     const std::vector<Table_row> rows = reader_.read(std::array{std::int64_t(id)});
     if (rows.empty())
@@ -544,6 +568,8 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
         values.contains(source.get_geometry_field_name()))
         throw Exception("The layer does not allow geometry updates.");
     require_writable(*source.lock_table(), values);
+    if (values.empty() && waitsForChange(rows[0].id))
+        values = value_as_it_is(source, rows[0].id);
     if (!values.empty())
         source.update_row(id, values);
 

@@ -598,17 +598,20 @@ MapTestCase {
         compare([pending(table), table.numberOfFeatures], [[1, 0, 0], "4"])
     }
 
-    function test_aPhotoOfADeletedFeatureTellsTheWayOut() {
+    function test_aPhotoOfADeletedFeatureTellsTheWayOut_data() {
+        return [{ tag: "changed", note: "needed" }, { tag: "saved as it is", note: "observation 2" }]
+    }
+    function test_aPhotoOfADeletedFeatureTellsTheWayOut(row) {
         const table = filledTable()
         attach(table, "2", "new.txt", "photo")
         service.remove(0, table.feature("2").attributes.GlobalID)
         run(table, "applyAttachmentEdits", errored)
         const [error] = errorsOf(table.applyAttachmentEditsErrors)
         compare([error.objectId, error.error.description.includes("Change it now to bring it back")], ["2", true])
-        verify(table.updateFeature("2", { attributes: { Note: "needed" } }))
+        verify(table.updateFeature("2", { attributes: { Note: row.note } }))
         run(table, "applyFeatureEdits", completed)
         run(table, "applyAttachmentEdits", completed)
-        compare([serviceNotes()[2], service.attachments()[1].text], ["needed", "photo"])
+        compare([serviceNotes()[2], service.attachments()[1].text], [row.note, "photo"])
     }
 
     function test_aReplacementOutlastsTheDeletionOfWhatItReplaces() {
@@ -756,6 +759,8 @@ MapTestCase {
                 { tag: "given up", moment: "After", theirs: repaired, mine: "observation 1", outcome: completed,
                   there: ["repaired", 1] },
                 { tag: "answered", moment: "After", theirs: repaired, outcome: errored, there: ["repaired", 1] },
+                { tag: "sent all the same", moment: "After", theirs: repaired, again: "leaks", outcome: errored,
+                  there: ["repaired", 1] },
                 { tag: "given up once it is known", moment: "After", theirs: repaired, last: "observation 1",
                   outcome: errored, there: ["repaired", 1] },
                 { tag: "both went on", moment: "After", theirs: repaired, mine: "leaks badly", outcome: errored,
@@ -786,7 +791,7 @@ MapTestCase {
             table.clearEdits()
             return compare(table.feature("1").attributes.Note, "repaired")
         }
-        const note = row.last || "leaks again"
+        const note = row.last || row.again || "leaks again"
         verify(table.updateFeature("1", { attributes: { Note: note } }))
         run(table, "applyFeatureEdits", completed)
         compare(there(), [row.last ? "repaired" : note, 1])

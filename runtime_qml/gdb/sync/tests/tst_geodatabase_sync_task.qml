@@ -556,7 +556,8 @@ SyncTestCase {
             for (const edited of ["feature", "part"])
                 rows.push({ tag: edited + " edited, " + model.tag, model: model.model, edited })
         }
-        return rows.concat({ tag: "given up", model: "perLayer", edited: "part", isGivenUp: true },
+        return rows.concat({ tag: "saved as it is", model: "perLayer", edited: "part", saved: "observation 1" },
+                           { tag: "given up", model: "perLayer", edited: "part", isGivenUp: true },
                            { tag: "part given up", model: "perLayer", edited: "part", isGivenUp: true, isPart: true })
     }
     function test_aDeletedFeatureComesBackWithItsParts(row) {
@@ -585,12 +586,12 @@ SyncTestCase {
             else if (row.isGivenUp)
                 table.deleteFeature("1")
             else
-                table.updateFeature("1", { attributes: { Note: "wanted" } })
+                table.updateFeature("1", { attributes: { Note: row.saved || "wanted" } })
             sync(geodatabase, completed)
         }
         compare(refusals(), [])
         verify(!geodatabase.hasLocalEdits)
-        compare(serviceNotes().includes("wanted"), !row.isGivenUp)
+        compare(serviceNotes().includes(row.saved || "wanted"), !row.isGivenUp)
         compare(serviceNotes(2), row.isGivenUp ? ["first", "second"]
                                                : ["first", row.edited === "part" ? "last" : "fourth", "second", "third"])
         compare(serviceNotes(3), row.isGivenUp ? [] : ["crack"])
