@@ -24,6 +24,8 @@ constexpr nanoseconds free_time_to_read = std::chrono::seconds(10);
 constexpr nanoseconds free_time_to_change = std::chrono::minutes(2);
 constexpr nanoseconds free_time_of_a_window = std::chrono::seconds(1);
 constexpr nanoseconds free_time_of_a_window_to_change = std::chrono::seconds(3);
+// A file can be large by zeros, which make it no larger on its way.
+constexpr nanoseconds most_for_file_at_once = std::chrono::seconds(10);
 constexpr std::int64_t free_value_bytes = 1 << 20;
 constexpr std::int64_t free_heap_bytes = 1 << 29;
 constexpr std::int64_t free_bytes_to_prepare = 1 << 27;
@@ -163,7 +165,7 @@ Schema_limits::Schema_limits(sqlite3* connection)
     : connection_(connection), has_file_(file_of(connection) != nullptr) {
     if (has_file_) {
         read_schema_();
-        left_for_glances_ += time_for(file_bytes_());
+        left_for_glances_ += std::min(time_for(file_bytes_()), most_for_file_at_once / 2);
         longest_pattern_ = int(std::clamp<std::int64_t>(
             most_comparisons / (free_value_bytes + 2 * file_bytes_()), 100, 1000));
     }
@@ -261,7 +263,8 @@ nanoseconds Schema_limits::allowed_time_() {
     if (is_glancing_)
         return left_for_glances_ / 2;
     const nanoseconds for_file = time_for(file_bytes_());
-    const nanoseconds short_time = free_time_of_a_window + for_file / 10;
+    const nanoseconds short_time =
+        free_time_of_a_window + std::min(for_file / 10, most_for_file_at_once);
     const bool has_lost_much = lost_by_window_ > 3 * short_time;
     if (has_window && only_reads_)
         return short_time / (1 << std::min(reads_that_hung_a_window_, has_lost_much ? 8 : 4));
@@ -269,8 +272,8 @@ nanoseconds Schema_limits::allowed_time_() {
     if (has_window && changes_that_hung_a_window_ > 0)
         return short_time / (1 << std::min(changes_that_hung_a_window_, has_lost_much ? 5 : 2));
     if (has_window)
-        return for_file +
-               (is_single_edit_ ? free_time_of_a_window : free_time_of_a_window_to_change);
+        return is_single_edit_ ? free_time_of_a_window + std::min(for_file, most_for_file_at_once)
+                               : free_time_of_a_window_to_change + for_file;
     return (only_reads_ && !may_take_long_ ? free_time_to_read : free_time_to_change) + for_file;
 }
 

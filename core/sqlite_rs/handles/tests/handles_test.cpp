@@ -477,6 +477,21 @@ TEST(Handles, endless_views_hang_no_window_however_many_there_are) {
     }).join();
 }
 
+// Though there is more time for what is in a larger one.
+TEST(Handles, a_file_that_zeros_make_large_is_opened_soon) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("site.gpkg");
+    Connection(file, Access::create)
+        .execute("CREATE VIEW v AS WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) "
+                 "SELECT max(i) FROM n");
+    std::filesystem::resize_file(file, 1 << 30);
+    Connection opened(file, Access::read_only);
+    const Schema_limits::Glance glance(opened.schema_limits());
+    const std::clock_t began = std::clock();
+    EXPECT_THROW(opened.query("SELECT * FROM v").step(), Common::Sqlite_interrupt_exception);
+    EXPECT_LT(std::clock() - began, 6 * CLOCKS_PER_SEC); // of the processor's time
+}
+
 TEST(Handles, an_endless_trigger_hangs_a_window_only_once) {
     const Testing::Temporary_folder folder;
     const std::string file = folder.file("site.gpkg");
