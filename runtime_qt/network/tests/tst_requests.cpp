@@ -110,6 +110,7 @@ private slots:
 
     void cleanup() {
         IdentityManager::instance()->disconnect();
+        IdentityManager::removeAllCredentials(); // the next test's server may get the same port
         KartixRuntime::setDoPost(false);
         ProxySetup::setupProxy(QNetworkProxy());
     }

@@ -717,8 +717,8 @@ private slots:
                 rows INTEGER NOT NULL DEFAULT 7, seeds AS (100 * rows)))");
         open(path);
         const auto added = [&](const QVariantMap& attributes) {
-            QVariantMap row =
-                m_trees->feature(m_trees->addFeature(new Feature({}, attributes)))->attributes();
+            Feature feature({}, attributes);
+            QVariantMap row = Owned(m_trees->feature(m_trees->addFeature(&feature)))->attributes();
             row.remove("id");
             return row;
         };
@@ -727,13 +727,15 @@ private slots:
         const QVariantMap bare{{"crop", {}}, {"rows", 7LL}, {"seeds", 700LL}};
         QCOMPARE(added({{"crop", {}}, {"rows", {}}}), bare);
 
-        Feature* const former = m_trees->feature(2);
+        const Owned former(m_trees->feature(2));
         QVERIFY(m_trees->deleteFeature(2));
-        QCOMPARE(m_trees->feature(m_trees->addFeature(former))->attributes()["crop"], QVariant());
+        const Owned again(m_trees->feature(m_trees->addFeature(former.get())));
+        QCOMPARE(again->attributes()["crop"], QVariant());
 
         expectRefusal("seeds");
-        QVERIFY(!m_trees->updateFeature(1, new Feature({}, {{"seeds", 9}})));
-        QVERIFY(m_trees->updateFeature(1, new Feature({}, {{"seeds", 9}, {"rows", 3}})));
+        Feature seeds({}, {{"seeds", 9}}), rows({}, {{"seeds", 9}, {"rows", 3}});
+        QVERIFY(!m_trees->updateFeature(1, &seeds));
+        QVERIFY(m_trees->updateFeature(1, &rows));
     }
 
     void valuesOutsideTheirDomainsAreRefusedButStay() {
@@ -1132,9 +1134,9 @@ private slots:
         QString reason;
         connect(m_trees, &FeatureTable::editRefused, [&](const QString& text) { reason = text; });
         for (int writes = 0;; ++writes) {
+            Feature last(Point(1, 2, utm()), {{"Name", "last"}});
             const Testing::Full_disk disk(writes);
-            const qint64 id =
-                m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", "last"}}));
+            const qint64 id = m_trees->addFeature(&last);
             if (!disk.has_refused())
                 break;
             if (id == -1)
