@@ -93,6 +93,8 @@ public:
             Token& token = tokens_[i];
             if (token.is_comparison())
                 compare_({before_(i), after_(last_word_of_operator_(i))});
+            else if (token.is({"isnull", "notnull"}) || (token.is({"not"}) && is_(i + 1, {"null"})))
+                unify_dates_({before_(i)});
             else if (token.is({"between"}))
                 unify_range_(i);
             else if (token.is({"in"}) && is_(i + 1, {"("}) && !is_(i + 2, {"select", "with"}))
@@ -257,16 +259,20 @@ private:
             tokens_[pattern.end].written = ",";
     }
 
-    // The last token of the column that an operand is, if that is all.
-    std::pair<std::size_t, Date_column> column_(Operand operand) const {
+    // The column that an operand is, if that is all.
+    std::optional<Clause_column> column_(Operand operand) const {
         auto [begin, end] = operand;
         for (; end - begin > 2 && is_(begin, {"("}) && is_(end - 1, {")"}); ++begin)
             --end;
         const bool qualified = end - begin == 3 && is_(begin + 1, {"."});
         if ((!qualified && end - begin != 1) || tokens_[end - 1].is_text())
-            return {end, Date_column::none};
-        const auto column = column_of_(tokens_[end - 1].text);
-        return {end - 1, column ? column->date : Date_column::none};
+            return std::nullopt;
+        return column_of_(tokens_[end - 1].text);
+    }
+
+    Date_column date_column_(Operand operand) const {
+        const auto column = column_(operand);
+        return column ? column->date : Date_column::none;
     }
 
     void unify_dates_(const std::vector<Operand>& operands) {
@@ -274,16 +280,22 @@ private:
             return;
         Date_column wanted = Date_column::none;
         for (const Operand operand : operands)
-            wanted = std::max(wanted, column_(operand).second);
+            wanted = std::max(wanted, date_column_(operand));
         if (wanted == Date_column::none)
             return;
         for (const Operand operand : operands) {
-            const auto [place, column] = column_(operand);
-            if (column != wanted)
+            if (date_column_(operand) != wanted)
                 convert_(operand, wanted);
             else if (dates_as_text_ && wanted == Date_column::time)
-                tokens_[place].after = " collate gdb_date";
+                call_(operand, "gdb_if_date", " collate gdb_date");
+            else if (dates_as_text_ && !column_(operand)->is_indexed)
+                call_(operand, "gdb_if_date");
         }
+    }
+
+    void call_(Operand argument, std::string_view function, std::string_view behind = "") {
+        tokens_[argument.begin].before.insert(0, std::string(function) + '(');
+        tokens_[argument.end - 1].after.append(")").append(behind);
     }
 
     void convert_(Operand operand, Date_column wanted) {
@@ -303,10 +315,9 @@ private:
             else if (depth == 0 && tokens_[i].is({"current_date"}))
                 tokens_[i].written = "julianday(" + clock + ", 'start of day')";
         }
-        tokens_[operand.begin].before.insert(0, wanted == Date_column::day ? "gdb_day_text("
-                                                : dates_as_text_           ? "gdb_time_text("
-                                                                           : "gdb_julian_day(");
-        tokens_[operand.end - 1].after += ')';
+        call_(operand, wanted == Date_column::day ? "gdb_day_text"
+                       : dates_as_text_           ? "gdb_time_text"
+                                                  : "gdb_julian_day");
     }
 
     const bool dates_as_text_;
@@ -353,6 +364,14 @@ void make_day_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
         result.set(to_geopackage_day(*moment_of(arguments[0])));
     else if (const auto moment = moment_of(arguments[0]))
         result.set(std::string_view(to_geopackage_time(*moment)).substr(0, 10));
+}
+
+// Other programs let people type any text into a GeoPackage's date.
+void pass_date(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    const Sqlite_rs::Value value = arguments[0];
+    if (value.is_text() ? read_date_text(value.text()).has_value()
+                        : find_geopackage_time(value).has_value())
+        result.set(value);
 }
 
 void match_like(Sqlite_rs::Schema_limits& limits, Sqlite_rs::Arguments arguments,
@@ -431,6 +450,7 @@ void register_query_functions(Sqlite_rs::Connection& connection) {
     connection.create_function("gdb_julian_day", 1, pure, &make_julian_day);
     connection.create_function("gdb_time_text", 1, pure, &make_time_text);
     connection.create_function("gdb_day_text", 1, pure, &make_day_text);
+    connection.create_function("gdb_if_date", 1, pure, &pass_date);
     for (const int arity : {2, 3}) {
         connection.create_function(
             "gdb_like", arity, pure,

@@ -18,6 +18,7 @@ struct Clause_column {
     std::string_view name; // as the table has it
     Date_column date = Date_column::none;
     bool is_number = false;
+    bool is_indexed = false;
 };
 using Column_finder = std::function<std::optional<Clause_column>(std::string_view name)>;
 
@@ -27,7 +28,8 @@ using Column_finder = std::function<std::optional<Clause_column>(std::string_vie
 //   Julian day or, beyond those, milliseconds since 1970. Texts without an offset are in UTC. A
 //   column of days compares with the day that the process's clock shows at that time. A text that
 //   has no time, or midnight without an offset, names its day itself.
-//   Throws Invalid_date_exception for a text alone that is no date.
+//   Throws Invalid_date_exception for a text alone that is no date. One in a GeoPackage's column
+//   counts as null, as it reads, but for an indexed column of days: the index would be of no use.
 // - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
 //   indexes and triggers in files rely on them. What `lower` gives is the same with either small
 //   sigma: some programs write "ς" at a word's end, and others "σ".

@@ -267,6 +267,10 @@ void Table::rewrite_clause_(Query_filter& filter) const {
             found.date = (as_text || is_shapefile) && field->get_width() == day_field_width
                              ? Date_column::day
                              : Date_column::time;
+        found.is_indexed =
+            std::ranges::any_of(definition_.get_indexes(), [&](const Index_definition& index) {
+                return index.covers(found.name);
+            });
         return found;
     };
     const bool has_dates = std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {

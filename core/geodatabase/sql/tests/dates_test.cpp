@@ -137,5 +137,32 @@ TEST_P(Dates, without_a_time_compare_as_days_of_the_clock) {
         EXPECT_EQ(found(*notes, clause), ids) << clause;
 }
 
+// As people type them in another program's table.
+TEST_P(Dates, that_are_none_count_as_null) {
+    const auto notes =
+        open_package("due DATE, seen DATETIME, planned DATE);"
+                     "create index notes_planned on notes (planned);"
+                     "insert into notes (due, seen, planned) values "
+                     "('2024-02-29', '2024-02-29', '2024-02-29'), "
+                     "('31/12/2019', '31/12/2019', '31/12/2019'), (null, null, null");
+    for (const std::string column : {"due", "seen"}) {
+        const std::pair<std::string, Ids> cases[] = {
+            {" is null", {2, 3}},
+            {" isnull", {2, 3}},
+            {" is not null", {1}},
+            {" not null", {1}},
+            {" >= date '2020-01-01'", {1}},
+            {" >= '2020-01-01'", {1}},
+            {" <= CURRENT_DATE", {1}},
+            {" not between '2025-01-01' and '2026-01-01'", {1}},
+            {" not in ('2025-01-01')", {1}},
+        };
+        for (const auto& [condition, ids] : cases)
+            EXPECT_EQ(found(*notes, column + condition), ids) << column << condition;
+    }
+    // What is looked up in an index is what is stored there.
+    EXPECT_THAT(found(*notes, "planned is null"), ElementsAre(3));
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Geodatabase
