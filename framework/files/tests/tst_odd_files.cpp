@@ -228,13 +228,15 @@ private slots:
             {"copied below", [&] { return folder.copyFile("own", "photos/all/own"); }},
             {"removed", [&] { return folder.removeFile("photos/all/secret"); }},
             {"a folder made", [&] { return folder.makePath("photos/all/made"); }},
-            {"this folder made", [&] { return folder.folder("photos/all/made")->makeFolder(); }},
+            {"this folder made",
+             [&] { return FileFolder(stick.filePath("photos/all/made")).makeFolder(); }},
             {"a path removed", [&] { return folder.removePath("photos/all/empty/inner"); }},
             {"a folder removed", [&] { return folder.removeFolder("photos/all/empty", true); }},
             {"this folder removed",
-             [&] { return folder.folder("photos/all/empty")->removeFolder(); }},
+             [&] { return FileFolder(stick.filePath("photos/all/empty")).removeFolder(); }},
             {"listed", [&] { return folder.fileNames("*", true).contains("photos/all/secret"); }},
-            {"listed itself", [&] { return !folder.folder("photos/all")->fileNames().isEmpty(); }},
+            {"listed itself",
+             [&] { return !FileFolder(stick.filePath("photos/all")).fileNames().isEmpty(); }},
             {"unpacked", [&] { return reader.extractAll(stick.filePath("photos")); }},
             {"packed", [&] {
                  ZipWriter writer;
@@ -269,7 +271,7 @@ private slots:
         QVERIFY(folder.writeTextFile(QString("d%1/leaf").arg(depth), "oak"));
         QVERIFY(QFile::link("..", stick.filePath(QString("d%1/up").arg(depth))));
 
-        QCOMPARE(folder.folder("d0")->fileNames("*", true).size(), 1);
+        QCOMPARE(FileFolder(stick.filePath("d0")).fileNames("*", true).size(), 1);
         QVERIFY(folder.copyFile("", home.filePath("copy")));
         QVERIFY(own.fileNames("*", true).size() < depth * depth);
         QCOMPARE(own.readTextFile(QString("copy/d%1/leaf").arg(depth)), "oak");
