@@ -208,7 +208,36 @@ bool QmlFeature::isLastCopyChanged() const {
 }
 
 void QmlFeature::writeAttributes(const QVariant& attributes) {
+    const QPointer<QmlFeature> alive(this);
     succeeds([&] { setAttributes(plainAttributes(attributes)); }, QmlEnums::CategoryProperty);
+    if (alive)
+        followRow(attributes);
+}
+
+// A binding is evaluated anew at the changes of what it has read. Of `attributes: model` that is
+// only the row itself, not its values.
+void QmlFeature::followRow(const QVariant& attributes) {
+    static const QMetaMethod readAgain =
+        staticMetaObject.method(staticMetaObject.indexOfSlot("readRowAgain()"));
+    const bool isBound = ValueFollower::bindingOf(this, "attributes");
+    QObject* const row = !isBound ? nullptr
+                         : attributes.userType() == qMetaTypeId<QJSValue>()
+                             ? attributes.value<QJSValue>().toQObject()
+                             : attributes.value<QObject*>();
+    if (row == m_row)
+        return;
+    if (m_row)
+        disconnect(m_row, QMetaMethod(), this, readAgain);
+    m_row = row;
+    if (!row)
+        return;
+    for (const int signal : ValueFollower::changeSignalsOf(*row))
+        connect(row, row->metaObject()->method(signal), this, readAgain);
+}
+
+void QmlFeature::readRowAgain() {
+    if (m_row)
+        succeeds([&] { setAttributes(plainAttributes(QVariant::fromValue(m_row.data()))); });
 }
 
 void QmlFeature::writeTypedAttributes(const QVariant& attributes) {

@@ -114,11 +114,16 @@ protected:
     static QString attributesLeftOut(const QVariantMap& given,
                                      const VorlRuntimeQt::Feature& feature);
 
+private slots:
+    void readRowAgain();
+
 private:
+    void followRow(const QVariant& attributes);
     void tell(void (QmlFeature::*changed)());
     void onCopyRead(QmlObject* copy) override;
 
     const QPointer<VorlRuntimeQt::Feature> m_feature;
+    QPointer<QObject> m_row; // of a model, if a binding gives it for the attributes
     QJSValue m_lastGeometry;
 };
 

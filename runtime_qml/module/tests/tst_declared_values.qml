@@ -295,4 +295,22 @@ TestCase {
         at = 11
         compare(breaks.classBreaks.length, 0)
     }
+
+    ListModel { id: cranes; ListElement { state: "free" } }
+    QtObject { id: crane; property string state: "free" }
+    Instantiator { id: markers; model: cranes; Graphic { attributes: model } }
+    Graphic { id: marker; attributes: crane }
+
+    function test_attributesFollowTheRowThatABindingGives() {
+        const states = () => [markers.objectAt(0), marker].map(graphic => graphic.attributes.state)
+        cranes.setProperty(0, "state", "booked")
+        crane.state = "booked"
+        compare(states(), ["booked", "booked"])
+
+        markers.objectAt(0).attributes = { state: "sold" }
+        marker.attributes = cranes.get(0)
+        cranes.setProperty(0, "state", "free")
+        crane.state = "free"
+        compare(states(), ["sold", "booked"])
+    }
 }
