@@ -20,6 +20,7 @@ public:
                       const Directions_resources::Language& language);
 
     const Directions_configuration::Style& get_style() const { return style_; }
+    const Directions_resources::Language& get_language() const { return language_; }
 
     // The rule of a string; empty if the language lacks it.
     std::string_view find_rule(std::string_view id) const;

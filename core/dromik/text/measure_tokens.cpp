@@ -3,6 +3,7 @@
 #include "core/dromik/evaluators/recognition_data.h"
 #include "core/dromik/model/attribute_units_converter.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <iomanip>
@@ -77,9 +78,17 @@ double amount_at_stop(const Text_generator::Context& context, const char* key) {
 
 } // namespace
 
-std::string double_to_string(double value) {
+char decimal_mark_of(std::string_view language) {
+    constexpr std::string_view with_comma[] = {"de", "es", "fr", "it", "lt",
+                                               "nl", "pl", "pt", "ru", "sv"};
+    return std::ranges::count(with_comma, language.substr(0, language.find('-'))) > 0 ? ',' : '.';
+}
+
+std::string double_to_string(double value, char decimal_mark) {
     const bool has_tenths = std::fmod(std::trunc(value * 10 + 0.5), 10) != 0;
-    return with_decimals(value, has_tenths ? 1 : 0);
+    std::string text = with_decimals(value, has_tenths ? 1 : 0);
+    std::ranges::replace(text, '.', decimal_mark);
+    return text;
 }
 
 std::string time_to_string(Date_time time, const std::locale& locale, bool with_date) {
@@ -202,11 +211,12 @@ std::string Number_token::get_text_(const Context& context) const {
 
 std::string Distance_paramater::format_(double length, const Context& context) const {
     return double_to_string(
-        Attribute_units_converter(context.length_units, length).to(context.distance_units));
+        Attribute_units_converter(context.length_units, length).to(context.distance_units),
+        decimal_mark_);
 }
 
 std::string Min_distance_parameter::format_(double distance, const Context&) const {
-    return double_to_string(distance);
+    return double_to_string(distance, decimal_mark_);
 }
 
 std::string Days_token::format_(double seconds, const Context&) const {

@@ -9,8 +9,12 @@
 // context's length units, its durations in seconds.
 namespace Vorl_runtimecore::Dromik {
 
+// What people who speak a language write before the decimals: '.' or ','. Its code may name a
+// region, as in "pt-BR".
+char decimal_mark_of(std::string_view language);
+
 // Rounds to one decimal, which is left out if it is zero.
-std::string double_to_string(double value);
+std::string double_to_string(double value, char decimal_mark = '.');
 
 // A wall-clock time as `locale` writes it, without seconds. Empty for the epoch and for the least
 // and the greatest time, which all stand for none.
@@ -170,12 +174,24 @@ class Number_token : public Text_token {
 
 // A Distance_paramater is a length of the data in the units that are shown.
 class Distance_paramater final : public Number_token {
+public:
+    explicit Distance_paramater(char decimal_mark) : decimal_mark_(decimal_mark) {}
+
+private:
     std::string format_(double length, const Context& context) const override;
+
+    char decimal_mark_;
 };
 
 // A Min_distance_parameter is a threshold, which is in those units already.
 class Min_distance_parameter final : public Number_token {
+public:
+    explicit Min_distance_parameter(char decimal_mark) : decimal_mark_(decimal_mark) {}
+
+private:
     std::string format_(double distance, const Context&) const override;
+
+    char decimal_mark_;
 };
 
 class Days_token final : public Number_token {

@@ -137,6 +137,11 @@ Shared_generator string_parameter(const Call& call) {
     return std::make_shared<String_paramater>(index);
 }
 
+template <class Number>
+Shared_generator in_the_language(const Call& call) {
+    return std::make_shared<Number>(decimal_mark_of(call.builder.get_language().id));
+}
+
 Shared_generator junction_attribute(const Call& call) {
     return std::make_shared<Attribute_token>(call.arguments, Element_type::junction);
 }
@@ -181,8 +186,8 @@ constexpr Function built_in_functions[]{
     {"Door", junction_attribute, with_arguments},
     {"TZChange", worded_by_resource<Time_zone_change_token>},
     {"Restriction", plain<Restriction_token>},
-    {"MinDistance", plain<Min_distance_parameter>, with_arguments},
-    {"Distance", plain<Distance_paramater>, with_arguments},
+    {"MinDistance", in_the_language<Min_distance_parameter>, with_arguments},
+    {"Distance", in_the_language<Distance_paramater>, with_arguments},
     {"TotalHours", plain<Total_hours>, with_arguments},
     {"Sign", plain<Sign_token>},
     {"Days", plain<Days_token>, with_arguments},

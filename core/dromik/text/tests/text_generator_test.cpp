@@ -134,6 +134,23 @@ TEST_F(Rules, round_distances_and_durations) {
     EXPECT_EQ(word("#TotalLength"), "7.5 mi");
 }
 
+TEST_F(Rules, write_decimals_as_the_language_does) {
+    const std::tuple<const char*, const char*, const char*> cases[]{
+        {"es", "6,5 km", "< 0,1 km"},
+        {"pt-BR", "6,5 km", "< 0,1 km"},
+        {"en", "6.5 km", "< 0.1 km"},
+        {"zh-CN", "6.5 公里", "< 0.1 公里"},
+    };
+    leg.distance_units = Distance_units::kilometers;
+    for (const auto& [language, length, threshold] : cases) {
+        use("navigation", language);
+        for (const auto& [miles, text] : {std::pair(4.04, length), std::pair(0.01, threshold)}) {
+            leg["LENGTH"].numbers = {9, miles / 2, miles / 2, 9};
+            EXPECT_EQ(word("#ItemLength"), text);
+        }
+    }
+}
+
 TEST_F(Rules, tell_a_stop_on_arrival_only) {
     leg.furnish();
     leg["STOP_STAY_TIME"].at_stops = {600};
