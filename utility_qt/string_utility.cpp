@@ -86,6 +86,13 @@ QByteArray StringUtility::toStringData(const QString& text, int encoding) {
     return {};
 }
 
+bool StringUtility::isPlainId(const QString& text) {
+    return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) {
+        return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
+               c == '_' || c == '-';
+    });
+}
+
 std::optional<QString> StringUtility::givenText(const QJSValue& value) {
     if (value.isUndefined() || value.isNull())
         return QString();

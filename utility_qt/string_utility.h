@@ -29,6 +29,10 @@ public:
         return withPlainCharacters(withoutInvisible(text));
     }
 
+    // Whether a text from outside is an id, such as a portal's item has: one fit for an address and
+    // for the name of a file or a folder.
+    static bool isPlainId(const QString& text);
+
     // What a script gives as a text; a null one for undefined and null. Nothing, with a warning,
     // for a function, and for an object that could only tell its kind, "[object Object]".
     static std::optional<QString> givenText(const QJSValue& value);

@@ -2,10 +2,10 @@
 
 #include "framework/app/app_folders.h"
 #include "framework/base/debug.h"
-#include "framework/portal/portal_object.h"
 #include "framework/utility/enum_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
+#include "utility_qt/string_utility.h"
 
 AppDependency::AppDependency(const QVariantMap& description, QObject* parent)
     : VelmoraObject(parent), m_itemId(description.value("itemId").toString()),
@@ -19,7 +19,7 @@ AppDependency::AppDependency(const QString& folderPath, QObject* parent)
 }
 
 bool AppDependency::isValid() const {
-    return PortalObject::isValidItemId(m_itemId);
+    return StringUtility::isPlainId(m_itemId);
 }
 
 QString AppDependency::typeString() const {

@@ -1,12 +1,12 @@
 #include "framework/app/app_info.h"
 
 #include "framework/base/debug.h"
-#include "framework/portal/portal_object.h"
 #include "framework/utility/damaged_json.h"
 #include "framework/utility/enum_utility.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/plain_value.h"
+#include "utility_qt/string_utility.h"
 
 #include <QDirIterator>
 
@@ -43,8 +43,13 @@ AppInfo::AppInfo(const QUrl& url, QObject* parent)
 AppInfo::AppInfo(const QVariantMap& itemInfo, QObject* parent)
     : VelmoraObject(parent), m_itemInfo(itemInfo) {}
 
+QString AppInfo::itemId() const {
+    const QString id = itemText("id");
+    return StringUtility::isPlainId(id) ? id : QString();
+}
+
 QString AppInfo::storeName() const {
-    return PortalObject::isValidItemId(itemId()) ? itemId() : QDir(path()).dirName();
+    return isPublished() ? itemId() : QDir(path()).dirName();
 }
 
 bool AppInfo::exists(const QString& path) {

@@ -54,7 +54,8 @@ class VELMORA_EXPORT AppInfo : public VelmoraObject {
     Q_PROPERTY(AppType type READ type NOTIFY itemInfoChanged)
     // `type` as a text, such as "App".
     Q_PROPERTY(QString typeString READ typeString NOTIFY itemInfoChanged)
-    // The item's id on the portal; empty for an app that was never there.
+    // The item's id on the portal, of letters, digits, "-" and "_"; empty for an app that was never
+    // there.
     Q_PROPERTY(QString itemId READ itemId WRITE setItemId NOTIFY itemIdChanged)
     Q_PROPERTY(QString title READ title WRITE setTitle NOTIFY titleChanged)
     Q_PROPERTY(QString snippet READ snippet WRITE setSnippet NOTIFY snippetChanged)
@@ -159,7 +160,7 @@ public:
         return m_itemInfo.value(key, defaultValue);
     }
     void setItemInfoValue(const QString& key, const QVariant& value);
-    QString itemId() const { return itemText("id"); }
+    QString itemId() const;
     void setItemId(const QString& text) { setItemText("id", text); }
     QString title() const { return itemText("title"); }
     void setTitle(const QString& text) { setItemText("title", text); }

@@ -2,6 +2,7 @@
 #include "framework/base/debug.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/network_utility.h"
+#include "utility_qt/string_utility.h"
 
 #include <QSet>
 
@@ -137,7 +138,7 @@ QUrl AppInfoList::thumbnailUrlOf(const QVariantMap& item) const {
     const QString id = item.value("id").toString();
     const QString thumbnail = item.value("thumbnail").toString();
     const QString url =
-        thumbnail.isEmpty() || !PortalObject::isValidItemId(id)
+        thumbnail.isEmpty() || !StringUtility::isPlainId(id)
             ? QString()
             : PortalObject::thumbnailUrl(m_portal.restUrl() + "/content/items/" + id, thumbnail);
     if (url.isEmpty()) {

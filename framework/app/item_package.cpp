@@ -1,6 +1,7 @@
 #include "framework/app/item_package.h"
 
 #include "framework/base/debug.h"
+#include "utility_qt/string_utility.h"
 
 ItemPackage::ItemPackage(QObject* parent) : VelmoraObject(parent) {
     m_request.downloadFolder = m_folders.packagesCache();
@@ -35,7 +36,7 @@ void ItemPackage::setPortal(QObject* newPortal) {
 
 bool ItemPackage::exists(const QString& itemId) const {
     qCDebug(FRAMEWORK_PACKAGE) << Q_FUNC_INFO << itemId;
-    return PortalObject::isValidItemId(itemId) && QFileInfo(m_folders.itemFolder(itemId)).isDir();
+    return StringUtility::isPlainId(itemId) && QFileInfo(m_folders.itemFolder(itemId)).isDir();
 }
 
 bool ItemPackage::isWhole(const QString& itemId) const {

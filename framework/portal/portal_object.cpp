@@ -5,7 +5,6 @@
 
 #include <QHostAddress>
 #include <QJSEngine>
-#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -75,11 +74,6 @@ QUrl PortalObject::secured(const QUrl& url) {
     if (url.port() == 80)
         result.setPort(-1);
     return result;
-}
-
-bool PortalObject::isValidItemId(const QString& itemId) {
-    static const QRegularExpression pattern("\\A[A-Za-z0-9_-]+\\z");
-    return pattern.match(itemId).hasMatch();
 }
 
 QString PortalObject::thumbnailUrl(const QString& itemUrl, const QString& name) {

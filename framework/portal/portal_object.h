@@ -28,8 +28,6 @@ public:
     // machine.
     static QUrl secured(const QUrl& url);
 
-    // Whether an item id from outside is fit for a URL and for the name of a folder.
-    static bool isValidItemId(const QString& itemId);
     // The address of the picture that an item's description names; empty for a name that leads out
     // of the item, where the token must not go.
     static QString thumbnailUrl(const QString& itemUrl, const QString& name);

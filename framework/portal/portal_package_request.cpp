@@ -5,6 +5,7 @@
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
 #include "utility_qt/picture_utility.h"
+#include "utility_qt/string_utility.h"
 
 #include <QBuffer>
 #include <QDirIterator>
@@ -89,7 +90,7 @@ void PortalPackageRequest::removeGathered() {
 
 void PortalPackageRequest::request(const QString& itemId, bool stopAfterItemInfo) {
     discard();
-    if (!PortalObject::isValidItemId(itemId))
+    if (!StringUtility::isPlainId(itemId))
         return fail(VelmoraError("Invalid item id", itemId));
     m_itemId = itemId;
     m_stopAfterItemInfo = stopAfterItemInfo;

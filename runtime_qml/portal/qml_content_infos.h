@@ -22,7 +22,8 @@ class QmlPortalItemInfo : public QmlPortalUpload<VorlRuntimeQt::PortalItemInfo> 
     // The name under which `fileContentPath` or `fileContentText` is uploaded. Without one, neither
     // is.
     QML_PROPERTY(QString, file, setFile, rt())
-    // The portal gives each item one. `addItem` needs none.
+    // The portal gives each item one, of letters, digits, "-" and "_". Empty for any other text.
+    // `addItem` needs none.
     QML_PROPERTY(QString, itemId, setItemId, rt())
     // `Enums.PortalItemTypeUnknown` for one that this module doesn't know.
     QML_PROPERTY(QmlEnums::PortalItemType, itemType, setItemType, rt())

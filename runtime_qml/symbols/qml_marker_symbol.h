@@ -107,8 +107,9 @@ public:
     void setWidth(double width) override;
     void setHeight(double height) override;
 
-    // The address of a file, of a resource or on the web. A picture that came with the JSON has one
-    // too, which an Image can show. Writing an empty one leaves the picture as it is.
+    // The address of a file, of a resource or on the web, but no "data:" URL. A picture that came
+    // with the JSON has one too, which an Image can show. Writing an empty one leaves the picture
+    // as it is.
     QUrl image() const { return m_url.isEmpty() ? requestImageUrl("picture") : m_url; }
     void setImage(const QUrl& url);
 

@@ -67,7 +67,7 @@ TestCase {
 
     function download(id) {
         const info = createTemporaryObject(infos, test, { itemId: id })
-        compare(info.isThere, !!id)
+        compare(info.isThere, /^\w+$/.test(id))
         appPackage.appInfo = info
         appPackage.download()
         tryVerify(() => appPackage.status !== ItemPackage.Downloading)
@@ -247,6 +247,7 @@ TestCase {
         completions.wait()
         const pictures = Array.from(list.apps).filter(app => !app.isLocal).map(app => String(app.thumbnail)).filter(url => url.includes("token="))
         compare(pictures.map(url => url.split("?")[0]), expected.map(path => server.url(path.replace("/info", "-online/info"))))
+        compare(Array.from(list.apps).find(app => app.title === "X").itemId, "")
     }
 
     // As two downloads at once may leave it, without the mark of a whole one.

@@ -216,6 +216,14 @@ TestCase {
         compare(server.requestCount("*/search?sortField=title&q=trees"), 2)
     }
 
+    // Apps save an item's file under its id.
+    function test_takesNoPathForAnId() {
+        const ids = ["../.bashrc", "/etc/x", "file:///etc/x", "..", ".bashrc", "%2e%2e%2fx", "a\\b", "é", "0a-B_9"]
+        server.answer("/sharing/rest/search", { json: { total: ids.length, results: ids.map(id => ({ id: id, title: "Trees" })) } })
+        const search = run("PortalSearchItems", task => task.searchItems(make("PortalSearchParameters", { query: "trees" })))
+        compare(Array.from(search.results, item => item.itemId), ids.map(id => id === "0a-B_9" ? id : ""))
+    }
+
     function test_aSearchForGroupsTellsOfItsEnd() {
         server.answer("/sharing/rest/community/groups", { json: { start: 1, num: 1, nextStart: -1, total: 1, results: [{ id: "g", title: "Trees" }] } })
         const ends = []

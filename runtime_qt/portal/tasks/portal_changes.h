@@ -19,7 +19,7 @@ public:
     void addItem(const PortalItemInfo& itemInfo);
 
     PORTAL_ANSWER(String, folder, setFolder, KEY_FOLDER)
-    PORTAL_ANSWER(String, itemId, setItemId, KEY_ID)
+    PORTAL_ANSWER(Id, itemId, setItemId, KEY_ID)
     bool success() const { return succeeded(); }
     void setSuccess(bool value) { response(PortalConstants::KEY_SUCCESS).fromBool(value); }
 };
@@ -33,7 +33,7 @@ public:
 
     void updateItem(const PortalItemInfo& itemInfo);
 
-    PORTAL_ANSWER(String, itemId, setItemId, KEY_ID)
+    PORTAL_ANSWER(Id, itemId, setItemId, KEY_ID)
     bool success() const { return succeeded(); }
     void setSuccess(bool value) { response(PortalConstants::KEY_SUCCESS).fromBool(value); }
 };
@@ -47,7 +47,7 @@ public:
 
     void deleteItem(const PortalItemInfo& itemInfo);
 
-    PORTAL_ANSWER(String, itemId, setItemId, KEY_ITEM_ID)
+    PORTAL_ANSWER(Id, itemId, setItemId, KEY_ITEM_ID)
     bool success() const { return succeeded(); }
     void setSuccess(bool value) { response(PortalConstants::KEY_SUCCESS).fromBool(value); }
 };
@@ -61,7 +61,7 @@ public:
 
     void shareItem(const PortalItemInfo& itemInfo, const PortalShareItemParameters& parameters);
 
-    PORTAL_ANSWER(String, itemId, setItemId, KEY_ITEM_ID)
+    PORTAL_ANSWER(Id, itemId, setItemId, KEY_ITEM_ID)
 };
 
 // A PortalAddResource gives a portal a file of its own.

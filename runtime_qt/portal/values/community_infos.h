@@ -38,7 +38,7 @@ public:
     PORTAL_MEMBER(Access, access, setAccess, KEY_ACCESS, PortalAccessPublic)
     PORTAL_MEMBER(DateTime, created, setCreated, KEY_CREATED)
     PORTAL_MEMBER(String, description, setDescription, KEY_DESCRIPTION)
-    PORTAL_MEMBER(String, groupId, setGroupId, KEY_ID)
+    PORTAL_MEMBER(Id, groupId, setGroupId, KEY_ID)
     PORTAL_MEMBER(Bool, isInvitationOnly, setIsInvitationOnly, KEY_IS_INVITATION_ONLY,
                   PortalConstants::DEFAULT_IS_INVITATION_ONLY)
     PORTAL_MEMBER(DateTime, modified, setModified, KEY_MODIFIED)

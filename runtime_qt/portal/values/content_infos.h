@@ -21,7 +21,7 @@ public:
     PORTAL_MEMBER(String, description, setDescription, KEY_DESCRIPTION)
     PORTAL_MEMBER(Envelope, extent, setExtent, KEY_EXTENT)
     PORTAL_MEMBER(String, file, setFile, KEY_FILE)
-    PORTAL_MEMBER(String, itemId, setItemId, KEY_ID)
+    PORTAL_MEMBER(Id, itemId, setItemId, KEY_ID)
     PORTAL_MEMBER(ItemType, itemType, setItemType, KEY_TYPE)
     PORTAL_MEMBER(String, licenseInfo, setLicenseInfo, KEY_LICENSE_INFO)
     PORTAL_MEMBER(DateTime, modified, setModified, KEY_MODIFIED)
@@ -64,7 +64,7 @@ public:
 class PortalFolderInfo : public PortalRestValue {
 public:
     PORTAL_MEMBER(DateTime, created, setCreated, KEY_CREATED)
-    PORTAL_MEMBER(String, folderId, setFolderId, KEY_ID)
+    PORTAL_MEMBER(Id, folderId, setFolderId, KEY_ID)
     PORTAL_MEMBER(String, title, setTitle, KEY_TITLE)
     PORTAL_MEMBER(String, username, setUsername, KEY_USERNAME)
 };
@@ -82,7 +82,7 @@ class PortalServiceInfo : public PortalRestValue {
 public:
     PORTAL_MEMBER(Url, encodedServiceUrl, setEncodedServiceUrl, KEY_ENCODED_SERVICE_URL)
     PORTAL_MEMBER(String, jobId, setJobId, KEY_JOB_ID)
-    PORTAL_MEMBER(String, serviceItemId, setServiceItemId, KEY_SERVICE_ITEM_ID)
+    PORTAL_MEMBER(Id, serviceItemId, setServiceItemId, KEY_SERVICE_ITEM_ID)
     PORTAL_MEMBER(String, serviceType, setServiceType, KEY_TYPE)
     PORTAL_MEMBER(Url, serviceUrl, setServiceUrl, KEY_SERVICEURL)
     PORTAL_MEMBER(LongLong, size, setSize, KEY_SIZE, PortalConstants::DEFAULT_SIZE)

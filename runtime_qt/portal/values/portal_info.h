@@ -34,7 +34,7 @@ public:
     PORTAL_MEMBER(Int, homePageFeaturedContentCount, setHomePageFeaturedContentCount,
                   KEY_HOME_PAGE_FEATURED_CONTENT_COUNT,
                   PortalConstants::DEFAULT_HOME_PAGE_FEATURED_CONTENT_COUNT)
-    PORTAL_MEMBER(String, organizationId, setOrganizationId, KEY_ID)
+    PORTAL_MEMBER(Id, organizationId, setOrganizationId, KEY_ID)
     PORTAL_MEMBER(Bool, isPortal, setIsPortal, KEY_IS_PORTAL, PortalConstants::DEFAULT_IS_PORTAL)
     PORTAL_MEMBER(String, ipCntryCode, setIpCntryCode, KEY_IP_CNTRY_CODE)
     PORTAL_MEMBER(String, layerTemplatesGroupQuery, setLayerTemplatesGroupQuery,

@@ -4,6 +4,7 @@
 #include "runtime_qt/core/literals.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/portal/values/portal_constants.h"
+#include "utility_qt/string_utility.h"
 
 #include <QIODevice>
 #include <QLocale>
@@ -133,6 +134,11 @@ void PortalRestValue::fromJson(const QString& json) {
 void PortalRestValue::fromRestValue(const PortalRestValue& other) {
     fromVariant(other.toVariant());
     contents_ = other.contents_;
+}
+
+QString PortalRestValue::toId() const {
+    const QString text = toString();
+    return StringUtility::isPlainId(text) ? text : QString();
 }
 
 QStringList PortalRestValue::toStringList() const {

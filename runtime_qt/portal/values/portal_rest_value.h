@@ -77,6 +77,8 @@ public:
 
     // A member that is missing, or of a kind that does not fit, reads as `otherwise` or as empty.
     QString toString() const { return variantToString(toVariant()); }
+    // Null for a text that is no id: apps make names of files of these.
+    QString toId() const;
     QStringList toStringList() const;
     bool toBool(bool otherwise) const;
     int toInt(int otherwise) const;
@@ -97,6 +99,7 @@ public:
     PortalStatus toStatus() const { return stringToStatus(toString()); }
 
     void fromString(const QString& value) { fromVariant(value); }
+    void fromId(const QString& value) { fromString(value); }
     void fromStringList(const QStringList& value) { fromVariant(QVariant(value).toList()); }
     void fromBool(bool value) { fromVariant(value); }
     void fromInt(int value) { fromVariant(value); }
