@@ -23,6 +23,7 @@ struct Road_kind {
     Road_class road_class;
 };
 
+constexpr std::string_view c_track = "track";
 constexpr Road_kind c_ferry{"ferry", 2, 12, Road_class::ferry};
 constexpr Road_kind c_road_kinds[] = {
     {"motorway", 1, 115, Road_class::highway},    {"motorway_link", 1, 55, Road_class::ramp},
@@ -32,7 +33,7 @@ constexpr Road_kind c_road_kinds[] = {
     {"tertiary", 2, 50, Road_class::street},      {"tertiary_link", 2, 30, Road_class::ramp},
     {"unclassified", 3, 40, Road_class::street},  {"residential", 3, 28, Road_class::street},
     {"road", 3, 25, Road_class::street},          {"service", 3, 15, Road_class::street},
-    {"living_street", 3, 7, Road_class::street}};
+    {"living_street", 3, 7, Road_class::street},  {c_track, 3, 20, Road_class::street}};
 
 // The value of the first key that the element has.
 std::string_view get_first(const Osm::Tags& tags, std::initializer_list<std::string_view> keys) {
@@ -44,6 +45,12 @@ std::string_view get_first(const Osm::Tags& tags, std::initializer_list<std::str
 
 std::string_view get_car_access(const Osm::Tags& tags) {
     return get_first(tags, {"motorcar", "motor_vehicle", "vehicle", "access"});
+}
+
+// Whether the tags say so themselves.
+bool is_open_to_cars(const Osm::Tags& tags) {
+    const std::string_view access = get_car_access(tags);
+    return access == "yes" || access == "permissive" || access == "designated";
 }
 
 // Whether cars may drive on a road only to get to what lies at it, or with a permission.
@@ -68,9 +75,8 @@ Barrier get_barrier(const Osm::Tags& tags) {
                                           "lift_gate", "sliding_gate", "swing_gate"};
     const std::string_view kind = tags.get("barrier"), access = get_car_access(tags);
     const auto is_one_of = [&](const auto& kinds) { return std::ranges::count(kinds, kind) > 0; };
-    const bool is_open = access.empty()
-                             ? is_one_of(passages) || tags.get("locked") == "no"
-                             : access == "yes" || access == "permissive" || access == "designated";
+    const bool is_open =
+        access.empty() ? is_one_of(passages) || tags.get("locked") == "no" : is_open_to_cars(tags);
     if (kind.empty() || (is_open && tags.get("locked") != "yes"))
         return Barrier::none;
     return is_one_of(gates) && access != "no" ? Barrier::gate : Barrier::block;
@@ -83,6 +89,8 @@ const Road_kind* find_road_kind(const Osm::Way& way) {
         return nullptr;
     if (way.tags.get("route") == c_ferry.tag)
         return access == "yes" ? &c_ferry : nullptr;
+    if (way.tags.get("highway") == c_track && !is_open_to_cars(way.tags))
+        return nullptr;
     const auto kind = std::ranges::find(c_road_kinds, way.tags.get("highway"), &Road_kind::tag);
     return kind == std::end(c_road_kinds) ? nullptr : kind;
 }
@@ -189,6 +197,13 @@ public:
     Osm_network describe(const std::string& time_zone) {
         define_();
         const std::vector<const Osm::Way*> roads = list_roads(extract_);
+        const auto is_road = [](const Osm::Way& way) { return find_road_kind(way) != nullptr; };
+        const auto is_closed_track = [&](const Osm::Way& way) {
+            return way.tags.get("highway") == c_track && !is_road(way);
+        };
+        const auto omitted_tracks = std::ranges::count_if(extract_.ways, is_closed_track);
+        const auto omitted_roads =
+            std::ranges::count_if(extract_.ways, is_road) - std::ssize(roads);
         for (const Osm::Way* road : roads)
             for (const std::int64_t node : road->node_ids)
                 ++uses_[node];
@@ -224,7 +239,7 @@ public:
         zones.junctions.assign(network_.junctions.size(), 1);
         zones.turns.assign(network_.turns.size(), 1);
         network_.attributes[no_turn].turns.assign(network_.turns.size(), 1);
-        return {std::move(network_), std::move(omitted)};
+        return {std::move(network_), std::move(omitted), omitted_tracks, omitted_roads};
     }
 
 private:

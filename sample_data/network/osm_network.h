@@ -14,6 +14,9 @@ struct Osm_network {
     // The ids of turn restrictions that name roads or nodes that are missing or do not join, or
     // that lead through an edge at which another begins or ends; see Turn.
     std::vector<std::int64_t> omitted_restrictions;
+
+    std::int64_t omitted_tracks = 0; // how many do not say that cars may use them
+    std::int64_t omitted_roads = 0;  // how many lie in small groups that join no others
 };
 
 // Describes the roads of an extract that are open to cars, as the network "Roads" in degrees on
@@ -27,8 +30,9 @@ struct Osm_network {
 //     TimeZone          `time_zone` everywhere
 //
 // Gates, bollards and other barriers part a road, unless they are open to cars or there is no other
-// way to what lies behind them. A road without a name goes by its number. Small groups of roads
-// that join no others are left out.
+// way to what lies behind them. A road without a name goes by its number. Tracks are roads only
+// where they are tagged as open, such as by "motor_vehicle=yes". Small groups of roads that join no
+// others are left out.
 Osm_network describe_roads(const Osm::Extract& extract, const std::string& time_zone);
 
 } // namespace Sample_data::Network

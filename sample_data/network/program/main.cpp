@@ -15,12 +15,19 @@ using namespace Vorl_runtimecore::Geodatabase;
 void make_network(const std::string& target, const std::string& source, const std::string& zone) {
     if (windows_string_to_switch_code(zone) == 0 && zone != "UTC") // which has no code of its own
         throw std::invalid_argument("There is no time zone \"" + zone + "\".");
-    const auto [roads, omitted] = Network::describe_roads(Osm::read_extract(source), zone);
+    const auto [roads, omitted, tracks, scraps] =
+        Network::describe_roads(Osm::read_extract(source), zone);
     Network::write_network(roads, Database::create_database(target, Create_option::fail_existing));
 
     std::cout << roads.name << ": " << roads.streets.size() << " streets, " << roads.edges.size()
               << " edges, " << roads.junctions.size() << " junctions, " << roads.turns.size()
               << " turns, " << roads.signposts.size() << " signposts\n";
+    if (tracks > 0)
+        std::cout << "Tracks left out, as no tag such as motor_vehicle=yes opens them to cars: "
+                  << tracks << '\n';
+    if (scraps > 0)
+        std::cout << "Roads left out, as they lie in small groups that join no others: " << scraps
+                  << '\n';
     for (const std::int64_t id : omitted)
         std::cout << "Left out the turn restriction " << id << ".\n";
 }

@@ -177,6 +177,23 @@ TEST(Osm_network, avoids_roads_that_are_closed_to_through_traffic) {
         is_avoided({{{"highway", "residential"}, {"access", "destination"}, {"motorcar", "yes"}}}));
 }
 
+TEST(Osm_network, takes_the_tracks_that_are_open_to_cars) {
+    const std::tuple<Osm::Tags, std::size_t, int> cases[]{
+        {{{{"highway", "track"}, {"motorcar", "yes"}}}, 5, 0},
+        {{{{"highway", "track"}, {"motor_vehicle", "yes"}, {"access", "no"}}}, 5, 0},
+        {{{{"highway", "track"}}}, 4, 1},
+        {{{{"highway", "track"}, {"motor_vehicle", "agricultural"}, {"access", "yes"}}}, 4, 1},
+    };
+    for (const auto& [tags, edges, omitted] : cases) {
+        Osm::Extract extract = make_extract();
+        extract.ways[2].tags = tags;
+        const Osm_network roads = describe_roads(extract, "UTC");
+        EXPECT_EQ(roads.description.edges.size(), edges);
+        EXPECT_EQ(roads.omitted_tracks, omitted);
+        EXPECT_EQ(roads.omitted_roads, 0);
+    }
+}
+
 TEST(Osm_network, takes_a_one_way_circle_for_a_roundabout) {
     const auto get_class = [](int corners, const char* oneway) {
         Osm::Way way{1, {}, {}, {{{"highway", "residential"}, {"oneway", oneway}}}};
