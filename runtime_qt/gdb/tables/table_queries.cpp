@@ -170,11 +170,10 @@ private:
             if (function.isEmpty())
                 throw Exception("A statistic has no type.");
             const QString on = statistic.onStatisticField();
-            const std::string value = is_average_date(*this, statistic)
-                                          ? average_date_(field(on))
-                                          : function.toStdString() + '(' +
-                                                (on == "*" ? "*" : column_(on)) +
-                                                date_order_(statistic) + ')';
+            const std::string value =
+                is_average_date(*this, statistic)
+                    ? average_date_(field(on))
+                    : function.toStdString() + '(' + (on == "*" ? "*" : counted_(field(on))) + ')';
             append_item(list, value + ' ' + alias_of_(statistic));
         }
         filter.set_subfields(std::move(list));
@@ -198,6 +197,14 @@ private:
         const QString on = statistic.onStatisticField();
         const bool is_date = on != "*" && field(on).get_type() == Value_type::date;
         return is_date ? collation_(field(on)) : "";
+    }
+
+    // Other programs let people type any text into a GeoPackage's date, which reads as null.
+    std::string counted_(const Field_definition& field) const {
+        const std::string column = Core_cache::quote_identifier(field.get_name());
+        return field.get_type() == Value_type::date && dates_are_text_
+                   ? "gdb_if_date(" + column + ')' + collation_(field)
+                   : column;
     }
 
     std::string order_key_(const QString& name) const {

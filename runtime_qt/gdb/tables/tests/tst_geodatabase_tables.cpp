@@ -1106,11 +1106,12 @@ private slots:
             insert into gpkg_contents (table_name, data_type) values ('visits', 'attributes');
             create table visits (id INTEGER PRIMARY KEY, seen DATETIME);
             insert into visits values (1, '2026-06-01T08:00:00+02:00'),
-                (2, '2026-06-01T06:30:00Z'), (3, '2026-06-01T09:00:00+02:00'))");
+                (2, '2026-06-01T06:30:00Z'), (3, '2026-06-01T09:00:00+02:00'),
+                (4, '31/12/2026'))"); // as some people type it: no date
         open(path);
         Query query;
         query.setOrderByFields({{"seen", OrderByFieldsDescending}});
-        QCOMPARE(m_trees->queryIdsAndWait(query), Ids({3, 2, 1}));
+        QCOMPARE(m_trees->queryIdsAndWait(query), Ids({4, 3, 2, 1}));
         query.setOrderByFields({});
         query.setOutStatistics(
             {{StatisticsTypeMin, "seen", "first"}, {StatisticsTypeMax, "seen", "last"}});
