@@ -179,6 +179,7 @@ std::string Class_breaks_renderer::to_JSON() const {
 
 void Class_breaks_renderer::read_JSON_(Common::JSON_parser& parser) {
     set_class_break_infos({});
+    kept_ = {};
     Rest_json::read_members(parser, [&](std::string_view name) {
         if (name == "field") {
             attribute_field_ = parser.current_string();
@@ -201,12 +202,16 @@ void Class_breaks_renderer::read_JSON_(Common::JSON_parser& parser) {
             set_background_fill_symbol(Symbol_2D::create(parser));
         } else if (name == "classBreakInfos") {
             std::vector<Class_break_info> infos;
-            Rest_json::read_elements(parser, [&] { infos.push_back(read_class_break(parser)); });
+            Rest_json::read_elements(parser, [&] {
+                if (kept_.fits_beside(infos.size()))
+                    infos.push_back(read_class_break(parser));
+            });
             set_class_break_infos(std::move(infos));
         } else {
             read_rotation_(name, parser);
         }
     });
+    kept_.report_lack(attribute_field_, breaks_.size());
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

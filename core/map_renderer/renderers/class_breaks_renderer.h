@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/map_renderer/renderers/kept_classes.h"
 #include "core/map_renderer/renderers/renderer.h"
 
 namespace Vorl_runtimecore::Map_renderer {
@@ -91,6 +92,7 @@ private:
     Owned_symbol<Symbol> background_fill_symbol_;
     double min_value_ = Geometry::quiet_nan;
     std::vector<Class_break_info> breaks_;
+    Kept_classes kept_; // of the last JSON
     double tolerance_ = 1e-7;
 };
 

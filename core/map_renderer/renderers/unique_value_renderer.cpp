@@ -227,6 +227,7 @@ Unique_value_info Unique_value_renderer::read_info_(Common::JSON_parser& parser)
 void Unique_value_renderer::read_JSON_(Common::JSON_parser& parser) {
     attribute_fields_.clear();
     infos_.clear();
+    kept_ = {};
     std::string fields[3];
     std::string infos; // read last, when the delimiter is known
     Rest_json::read_members(parser, [&](std::string_view name) {
@@ -251,7 +252,11 @@ void Unique_value_renderer::read_JSON_(Common::JSON_parser& parser) {
         return;
     auto list = Common::JSON_parser::borrowing(infos);
     list.next_token();
-    Rest_json::read_elements(list, [&] { add_unique_value_info(read_info_(list)); });
+    Rest_json::read_elements(list, [&] {
+        if (kept_.fits_beside(infos_.size()))
+            add_unique_value_info(read_info_(list));
+    });
+    kept_.report_lack(attribute_fields_.empty() ? "" : attribute_fields_.front(), infos_.size());
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/map_renderer/renderers/kept_classes.h"
 #include "core/map_renderer/renderers/renderer.h"
 
 #include <span>
@@ -83,6 +84,7 @@ private:
     std::string field_delimiter_ = ",";
     std::vector<std::string> attribute_fields_;
     std::map<std::string, Unique_value_info> infos_;
+    Kept_classes kept_; // of the last JSON
 };
 
 } // namespace Vorl_runtimecore::Map_renderer

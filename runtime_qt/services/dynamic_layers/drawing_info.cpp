@@ -1,5 +1,6 @@
 #include "runtime_qt/services/dynamic_layers/drawing_info.h"
 
+#include "core/map_renderer/renderers/kept_classes.h"
 #include "runtime_qt/core/failure_texts.h"
 
 #include <QDebug>
@@ -92,7 +93,9 @@ QVariantMap with_readable_symbols(QVariantMap json) {
             if (const Symbol symbol = symbol_or_plain(member->toMap()); !symbol.isNull())
                 *member = symbol.toVariantMap();
         } else if (member.key() == "uniqueValueInfos" || member.key() == "classBreakInfos") {
-            QVariantList classes = member->toList();
+            // With one that tells the renderer that there are more than it keeps.
+            QVariantList classes =
+                member->toList().mid(0, int(Core_renderer::Kept_classes::most) + 1);
             for (QVariant& element : classes)
                 element = with_readable_symbols(element.toMap());
             *member = classes;

@@ -112,6 +112,37 @@ TEST(Renderer, gives_the_first_listed_symbol_layer_the_highest_level) {
     EXPECT_EQ(drawn->get_layer(0)->index_, 2);
 }
 
+TEST(Renderer, keeps_no_more_classes_of_a_text_than_there_is_room_for) {
+    std::string classes;
+    for (int i = 0; i < 30'000; ++i)
+        classes += (i ? R"(,{"value":")" : R"({"value":")") + std::to_string(i) +
+                   R"(","classMaxValue":)" + std::to_string(i) + "}";
+    const auto kept_of = [&](const char* type, const char* list) {
+        const Renderer_ptr renderer =
+            Renderer::create(R"({"type":")" + std::string(type) + R"(","field1":"A",")" + list +
+                             R"(":[)" + classes + "]}");
+        if (const auto* const unique = dynamic_cast<const Unique_value_renderer*>(renderer.get()))
+            return std::pair(renderer, unique->unique_value_infos().size());
+        return std::pair(
+            renderer,
+            dynamic_cast<const Class_breaks_renderer&>(*renderer).query_class_break_infos().size());
+    };
+    EXPECT_EQ(kept_of("classBreaks", "classBreakInfos").second, 20'000);
+
+    // Many of them leave the next one only a few, until they go.
+    std::vector<Renderer_ptr> renderers;
+    std::size_t kept = 20'000;
+    while (kept == 20'000 && renderers.size() < 20) {
+        const auto [renderer, count] = kept_of("uniqueValue", "uniqueValueInfos");
+        renderers.push_back(renderer);
+        kept = count;
+    }
+    EXPECT_GT(renderers.size(), 5);
+    EXPECT_EQ(kept_of("uniqueValue", "uniqueValueInfos").second, 500);
+    renderers.clear();
+    EXPECT_EQ(kept_of("uniqueValue", "uniqueValueInfos").second, 20'000);
+}
+
 TEST(Unique_value_renderer, matches_texts_exactly_and_floats_closely) {
     const Renderer_ptr renderer =
         unique_values(R"("field1":"A")", {R"("<Null>")", R"("5.0")", R"("0.123457")", "1234567.5",

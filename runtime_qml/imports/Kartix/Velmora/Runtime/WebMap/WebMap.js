@@ -47,10 +47,11 @@ function listAt(object, ...keys) {
     return Array.isArray(value) ? value.filter(entry => entry !== null && entry !== undefined) : []
 }
 
+// Of QML's lists, too: each element of those is made as it is read.
 function firstOf(list, most, name, owner = "A popup") {
     if (list.length > most)
         console.warn(`${owner} has ${list.length} ${name}. The first ${most} are shown.`)
-    return list.slice(0, most)
+    return Array.prototype.slice.call(list, 0, most)
 }
 
 function niceScale(a) {

@@ -215,7 +215,7 @@ Map {
                       : renderer.uniqueValues || renderer.classBreaks || [{ symbol: renderer.symbol, label: layerName }]
         let height = -1
         let width = -1
-        const shown = JS.firstOf(Array.from(classes), JS.mostSymbols, "symbols", `The layer ${layerName}`)
+        const shown = JS.firstOf(classes, JS.mostSymbols, "symbols", `The layer ${layerName}`)
         return shown.filter(entry => entry.symbol).map(entry => {
             const json = entry.symbol.json
             height = JS.isDefined(json.height) ? json.height : height
