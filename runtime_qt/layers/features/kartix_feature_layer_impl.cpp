@@ -46,7 +46,7 @@ QVariantMap read_description(QByteArray text) {
     if (const QString danger = Service_json::danger_in(text, most_values); !danger.isEmpty())
         throw Job_failure(danger);
     QVariantMap description;
-    if (!JSON_helper::load_JSON_utf8(description, text))
+    if (!JSON_helper::load_JSON_utf8(description, Service_json::without_surplus_classes(text)))
         throw Job_failure("The service's reply is no JSON object.");
     return description;
 }

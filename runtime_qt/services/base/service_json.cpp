@@ -1,5 +1,8 @@
 #include "runtime_qt/services/base/service_json.h"
 
+#include "core/common/exception.h"
+#include "core/common/json_parser.h"
+#include "core/map_renderer/renderers/kept_classes.h"
 #include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
@@ -26,6 +29,43 @@ QString danger_in(const QByteArray& description, int most_values) {
     const bool is_harmless =
         description.size() <= most_bytes && std::ranges::count(description, ',') <= most_values;
     return is_harmless ? QString() : "The layer's description is too large.";
+}
+
+QByteArray without_surplus_classes(const QByteArray& description) {
+    using Vorl_runtimecore::Common::JSON_token;
+    const std::string_view text(description.constData(), std::size_t(description.size()));
+    auto json = Vorl_runtimecore::Common::JSON_parser::borrowing(text);
+    QByteArray kept;
+    std::size_t read = 0;
+    const auto keep_until = [&](std::size_t end) {
+        kept.append(text.data() + read, int(end - read));
+    };
+    try {
+        while (json.next_token() != JSON_token::none) {
+            if (json.current_token() != JSON_token::field_name)
+                continue;
+            const std::string_view name = json.current_string_view();
+            const bool has_classes = name == "uniqueValueInfos" || name == "classBreakInfos";
+            if (!has_classes || json.next_token() != JSON_token::start_array)
+                continue;
+            std::size_t end = 0;
+            for (std::size_t i = 0; json.next_token() != JSON_token::end_array; ++i) {
+                json.skip_children();
+                if (i == Vorl_runtimecore::Map_renderer::Kept_classes::most)
+                    end = json.current_token_end_index();
+            }
+            if (end > 0) {
+                keep_until(end);
+                read = json.current_token_start_index();
+            }
+        }
+    } catch (const Vorl_runtimecore::Common::Exception&) {
+        return description;
+    }
+    if (read == 0)
+        return description;
+    keep_until(text.size());
+    return kept;
 }
 
 QVariantMap parse(const QString& json) {

@@ -12,6 +12,10 @@ namespace VorlRuntimeQt::Service_json {
 // would hold up the window for seconds. Empty for all that services need.
 QString danger_in(const QByteArray& description, int most_values = 200'000);
 
+// The description without the classes that a renderer has no room for, but for one that tells it of
+// them. A tree of variants would take a thousand bytes for each. Malformed text stays as it is.
+QByteArray without_surplus_classes(const QByteArray& description);
+
 // The members of the text's root object, as far as they can be read.
 QVariantMap parse(const QString& json);
 

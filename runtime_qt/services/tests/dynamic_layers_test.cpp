@@ -1,4 +1,5 @@
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/services/base/service_json.h"
 #include "runtime_qt/services/dynamic_layers/data_source.h"
 #include "runtime_qt/services/dynamic_layers/dynamic_layer_info.h"
 #include "runtime_qt/services/dynamic_layers/layer_time_options.h"
@@ -52,6 +53,21 @@ TEST(DrawingInfo, TransparencyDoesNotDrift) {
     DrawingInfo info;
     info.fromJson(R"({"transparency": 50, "opacity": 0.9})");
     EXPECT_EQ(info.opacity(), 0.5f);
+}
+
+TEST(DrawingInfo, OfVeryManyClassesOnlyTheFirstAreRead) {
+    QByteArray classes = R"({"value": "0"})";
+    for (int i = 1; i < 30'000; ++i)
+        classes += R"(, {"value": "a", "symbol": {"sizes": [1, 2]}})";
+    const QByteArray text = R"({"drawingInfo": {"renderer": {"uniqueValueInfos": [)" + classes +
+                            R"(], "field1": "a"}}, "types": [{"classBreakInfos": [1]}]})";
+    const QVariantMap read = Service_json::parse(Service_json::without_surplus_classes(text));
+    const QVariantMap renderer = read["drawingInfo"].toMap()["renderer"].toMap();
+    EXPECT_EQ(renderer["uniqueValueInfos"].toList().size(), 20'001);
+    EXPECT_EQ(renderer["field1"], "a");
+    EXPECT_EQ(read["types"].toList().size(), 1);
+    for (const QByteArray& other : {text.left(text.size() - 9), QByteArray(R"({"a": [1]})")})
+        EXPECT_EQ(Service_json::without_surplus_classes(other), other);
 }
 
 TEST(DrawingInfo, AnUnknownStyleCostsOnlyThatStyle) {
