@@ -52,12 +52,16 @@ LocalRouteTask {
     // roundabout on the same street, has a text of its own. `start` counts the metres from the start of the way, `end`
     // those to where one has done what the text says, and `before` those from the last text's place.
     function stepsOf(route) {
+        // The way may use what it should avoid, as at a yard where it begins. The text for that only has the network's own
+        // name for the restriction.
+        const restrictions = Array.from(networkDescription.restrictionAttributes, ({ name }) => name)
+        const isForPeople = ({ text }) => !restrictions.some(name => text.endsWith(name))
         let start = 0
         const all = Array.from(route.routingDirections).reduce((all, step) => {
             const { text, length, time, geometry, maneuverString } = step
             const events = Array.from(step.directionsEvents, event => (
                 { text: event.directionsStrings[0].value, start: start + length * shareBefore(event.geometry, geometry),
-                  length: 0, minutes: 0, place: event.geometry, kind: "" }))
+                  length: 0, minutes: 0, place: event.geometry, kind: "" })).filter(isForPeople)
             const own = { text, start, length, minutes: time, place: geometry, kind: maneuverString }
             start += length
             return all.concat(own, events)

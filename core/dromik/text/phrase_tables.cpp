@@ -232,12 +232,6 @@ Directions_resources::Language compose_language(std::string_view style, std::str
             ordinals.values.emplace_back(key, composer.rule_of("ordinal" + key));
         }
     }
-    // Networks that are made from OpenStreetMap have this restriction. Any other stands in the text
-    // by the name that its network gives it.
-    if (style == "desktop") {
-        const char* const name = "NoThroughTraffic";
-        language.lookups.push_back({"RestrictionName", "", {{name, composer.rule_of(name)}}});
-    }
     return language;
 }
 

@@ -75,19 +75,6 @@ TEST_F(Rules, read_the_names_of_a_maneuver) {
     });
 }
 
-TEST_F(Rules, word_the_restriction_that_people_would_not_understand) {
-    const std::tuple<const char*, const char*, const char*> cases[]{
-        {"es", "NoThroughTraffic", "Restricción: sin tránsito de paso"},
-        {"pt-PT", "NoThroughTraffic", "Restrição: proibido o trânsito de passagem"},
-        {"es", "Avoid Gates", "Restricción: Avoid Gates"},
-    };
-    for (const auto& [code, name, text] : cases) {
-        use("desktop", code);
-        leg.result.set_extra(Extra_data_type::restriction_name, std::string(name));
-        EXPECT_EQ(word("@EventRestrictionViolation"), text);
-    }
-}
-
 TEST_F(Rules, settle_the_maneuver_type) {
     leg.furnish();
     leg.result.set_extra(Extra_data_type::target_record, 2);
