@@ -238,7 +238,9 @@ signals:
     // Follows each press, whether that was a click or not, also when something else has taken the
     // pointer meanwhile or the map was hidden.
     void mouseReleased(QmlMouseEvent* mouse);
-    // Comes a moment after the release, when it is certain that no double click follows.
+    // Comes a moment after the release, when it is certain that no double click follows. Of the
+    // left button, a click whose pointer has strayed by a pixel counts only with
+    // `panToleranceEnabled`.
     void mouseClicked(QmlMouseEvent* mouse);
     // Unless it is accepted, the map zooms in, or out for the right button.
     void mouseDoubleClicked(QmlMouseEvent* mouse);
