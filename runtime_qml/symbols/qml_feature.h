@@ -58,10 +58,11 @@ public:
     QStringList attributeNames() const {
         return m_feature ? m_feature->attributeNames() : QStringList();
     }
-    // The values by their names. Writing replaces all of them, but what no attribute can be, such
-    // as an object, raises an error, and changes nothing under its name. Whole numbers beyond 2^53,
-    // which a script would round, are texts. A table takes them back. It and a service give
-    // dates as milliseconds since 1970, for `new Date(...)`; days need the guide's `noonOf`, too.
+    // The values by their names, copied when they are read. Writing replaces all of them, but what
+    // no attribute can be, such as an object, raises an error, and changes nothing under its name.
+    // Whole numbers beyond 2^53, which a script would round, are texts. A table takes them back. It
+    // and a service give dates as milliseconds since 1970, for `new Date(...)`; days need the
+    // guide's `noonOf`, too.
     QVariantMap attributes() const;
     QVariant readAttributes() const;
     // Whether a script has changed what it got by its last read of `attributes` or `geometry`,
