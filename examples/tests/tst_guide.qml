@@ -99,9 +99,15 @@ TestCase {
                       ["ja_JP", "２０２６／５／７"], ["ja_JP", "2026年5月7日"], ["pt_BR", "7 mai 2026"], ["pt_BR", "7 mai. 2026"]]
         for (const [locale, text] of days)
             compare(app.typedDay(Qt.locale(locale), text), day, locale + " " + text)
-        for (const text of ["31.4.2026", "7.5.", "7. Mai", ""])
+        const named = [["en_GB", "31 December 2026"], ["en_US", "December 31, 2026"], ["fr_FR", "31 décembre 2026"],
+                       ["fr_FR", "31 DECEMBRE 2026"], ["es_ES", "31 de diciembre de 2026"], ["ru_RU", "31 декабря 2026 г."],
+                       ["ko_KR", "2026년 12월 31일"]]
+        for (const [locale, text] of named)
+            compare(app.typedDay(Qt.locale(locale), text), new Date(2026, 11, 31, 12), locale + " " + text)
+        for (const text of ["31.4.2026", "7.5.", "7. Mai", "", "7.5.202", "7.5.2026 3", "26 Mai 31", "7 May 2026"])
             compare(app.typedDay(Qt.locale("de_DE"), text), null, text)
         compare(app.typedDay(Qt.locale("ja_JP"), "8.5.7"), null) // the eighth year of an emperor
+        compare(app.typedDay(Qt.locale("th_TH"), "7/5/2569"), null) // of the Buddhist calendar
         const old = new Date(1979, 6, 15, 12)
         for (const locale of ["el_GR", "de_DE", "en_US", "hu_HU", "ja_JP", "ar_EG", "fa_IR", "th_TH"])
             compare(app.typedDay(Qt.locale(locale), app.shownDay(Qt.locale(locale), old.getTime())), old, locale)
