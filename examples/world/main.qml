@@ -38,7 +38,7 @@ App {
                 zoomToResolution(39135.76, {x: 1.1e6, y: 3.2e6, spatialReference: {wkid: 102100}})
         }
         onMousePositionChanged: app.pointerText = app.describe(mouse.mapPoint)
-        onMouseClicked: measurement.addEnd(mouse.mapPoint)
+        onMouseClicked: if (mouse.button === Qt.LeftButton) measurement.addEnd(mouse.mapPoint)
 
         KartixLocalTiledLayer {
             id: countries

@@ -230,19 +230,21 @@ signals:
     // `reset` has given the map another `grid`, `resolutionList` and `positionDisplay`.
     void partsRenewed();
 
-    // Also for the first finger on the map, like all signals of the mouse. Once it is accepted,
-    // neither a click nor a hold follows.
+    // For each button, which `mouse.button` names. Also for the first finger on the map, like all
+    // signals of the mouse. Once it is accepted, neither a click nor a hold follows.
     void mousePressed(QmlMouseEvent* mouse);
     // Also while no button is held.
     void mousePositionChanged(QmlMouseEvent* mouse);
-    // Follows each press, whether that was a click or not, also when something else has taken the
-    // pointer meanwhile or the map was hidden.
+    // Follows each press of any button, whether that was a click or not, also when something else
+    // has taken the pointer meanwhile or the map was hidden.
     void mouseReleased(QmlMouseEvent* mouse);
-    // Comes a moment after the release, when it is certain that no double click follows. Of the
-    // left button, a click whose pointer has strayed by a pixel counts only with
-    // `panToleranceEnabled`.
+    // For each button, also the right one: where only the left one counts, ask for
+    // `mouse.button === Qt.LeftButton`. Comes a moment after the release, when it is certain that
+    // no double click follows. Of the left button, a click whose pointer has strayed by a pixel
+    // counts only with `panToleranceEnabled`.
     void mouseClicked(QmlMouseEvent* mouse);
-    // Unless it is accepted, the map zooms in, or out for the right button.
+    // For each button. Unless it is accepted, the map zooms in for the left one, and out for the
+    // right one.
     void mouseDoubleClicked(QmlMouseEvent* mouse);
     // The mouse with its left button held, or the finger, has rested on the map for a while.
     void mousePressAndHold(QmlMouseEvent* mouse);
