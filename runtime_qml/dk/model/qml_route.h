@@ -46,7 +46,10 @@ public:
     QmlGeometry* geometry() const {
         return keptPart(this, QmlGeometryFactory::create(m_value.geometry()));
     }
-    // What there is to say of the event.
+    // What there is to say of the event. Where the route breaks a restriction, the text has the
+    // name that the network gives that, as in "Restriction: NoThroughTraffic". People may not
+    // understand it, but apps know such an event by the names in
+    // `networkDescription.restrictionAttributes`, and can leave it out or word it themselves.
     QQmlListProperty<QmlDirectionsString> directionsStrings() {
         return valueList<QmlDirectionsString, &QmlDirectionsEvent::rtStrings>(this);
     }
