@@ -1,7 +1,6 @@
 #include "utility_qt/file_utility.h"
 
 #include "utility_qt/debug_utility.h"
-#include "utility_qt/expanded_path.h"
 #include "utility_qt/folder_walk.h"
 #include "utility_qt/replaced_file.h"
 
@@ -192,8 +191,8 @@ QString FileUtility::resolvedPath(const QString& pathOrUrl, bool useSettings) {
     return path;
 }
 
-QString expandedPath(const QString& pathOrUrl, bool useSettings) {
-    const QString path = FileUtility::plainPath(pathOrUrl);
+QString FileUtility::expandedPath(const QString& pathOrUrl, bool useSettings) {
+    const QString path = plainPath(pathOrUrl);
     if (!path.startsWith('$') && !path.startsWith('~'))
         return path;
     int split = path.indexOf('/');
@@ -207,8 +206,8 @@ QString expandedPath(const QString& pathOrUrl, bool useSettings) {
         qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Path variable name not specified";
         return path.mid(split);
     }
-    const QString value = FileUtility::pathVariable(name, {}, useSettings);
-    if (value.isEmpty() && !FileUtility::pathVariableExists(name, useSettings))
+    const QString value = pathVariable(name, {}, useSettings);
+    if (value.isEmpty() && !pathVariableExists(name, useSettings))
         qCWarning(CATEGORY_UTILITY) << Q_FUNC_INFO << "Nonexistent Path variable" << name;
     return value + path.mid(split);
 }

@@ -55,6 +55,9 @@ public:
     static QString resolvedPath(const QString& path, bool useSettings = true);
     static QString resolvedPath(const QUrl& url, bool useSettings = true);
     static QUrl resolvedPathUrl(const QString& path, bool useSettings = true);
+    // As `resolvedPath`, without a word about a relative path: for one that is meant to be relative
+    // to something.
+    static QString expandedPath(const QString& path, bool useSettings = true);
     // A "file:" URL, or a "qrc:" one for a resource path.
     static QUrl pathUrl(const QString& path);
     static QUrl resourcePathUrl(const QString& path);

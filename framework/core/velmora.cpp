@@ -9,7 +9,6 @@
 #include "framework/utility/color_utility.h"
 #include "framework/utility/xml_utility.h"
 #include "utility_qt/engine_session.h"
-#include "utility_qt/expanded_path.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/script_json.h"
 #include "utility_qt/stalled_answer.h"
@@ -265,7 +264,7 @@ QString Velmora::sslLibraryBuildVersion() const {
 }
 
 QString Velmora::resolvedPath(const QString& path) const {
-    return expandedPath(path);
+    return FileUtility::expandedPath(path);
 }
 
 QString Velmora::resolvedPath(const QUrl& pathUrl) const {

@@ -5,7 +5,6 @@
 #include "framework/files/file_info.h"
 #include "framework/settings/ini_format.h"
 #include "framework/settings/settings.h"
-#include "utility_qt/expanded_path.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/folder_walk.h"
 #include "utility_qt/json_utility.h"
@@ -344,7 +343,7 @@ bool FileFolder::copyFile(const QString& fileName, const QString& filePath) cons
     const QFileInfo source(m_folder.absoluteFilePath(FileUtility::plainPath(fileName)));
     if (!isCopyable(source))
         return false;
-    const QString resolved = expandedPath(filePath);
+    const QString resolved = FileUtility::expandedPath(filePath);
     if (QDir::isRelativePath(resolved) && !mayWrite(Q_FUNC_INFO))
         return false;
     const QString target = m_folder.absoluteFilePath(resolved);

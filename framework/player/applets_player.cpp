@@ -3,7 +3,6 @@
 #include "framework/base/debug.h"
 #include "framework/network/network.h"
 #include "framework/player/app_view.h"
-#include "utility_qt/expanded_path.h"
 #include "utility_qt/file_utility.h"
 
 #include <QGuiApplication>
@@ -37,7 +36,7 @@ AppletsPlayer::~AppletsPlayer() {
 QString AppletsPlayer::absolutePath(const QString& path) {
     if (path.isEmpty())
         return {};
-    const QFileInfo given(expandedPath(path));
+    const QFileInfo given(FileUtility::expandedPath(path));
     const QString clean = QDir::cleanPath(given.absoluteFilePath());
     // What is above a link isn't above the folder to which it leads.
     return QFileInfo(clean) == given ? clean : given.canonicalFilePath();
