@@ -89,7 +89,8 @@ TestCase {
                          ["de_DE", "12.5", 12.5], ["de_DE", "0.125", 0.125], ["en_US", "0,125", 0.125], ["fa_IR", "۱۲", 12],
                          ["de_CH", " +00,125 ", 0.125], ["en_US", "20,5", 20.5], ["en_US", "7,105", NaN], ["de_DE", "7.105", NaN],
                          ["de_DE", "7,105", 7.105], ["en_US", "12,500.5", 12500.5], ["en_GB", "twelve", NaN], ["ar_JO", "", NaN],
-                         ["ja_JP", "１２．５", 12.5]]
+                         ["ja_JP", "１２．５", 12.5], ["fr_FR", "1 234,5", 1234.5], ["fr_MA", "1\u202f234\u00a0567,5", 1234567.5],
+                         ["de_CH", "1'234.5", 1234.5], ["fr_FR", "12 34", NaN]]
         for (const [locale, text, number] of numbers)
             compare(app.typedNumber(Qt.locale(locale), text), number, locale + " " + text)
 
