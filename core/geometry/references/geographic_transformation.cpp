@@ -425,12 +425,13 @@ auto Composite_geographic_transformation_impl::search_regions(const PE::PeCoords
             way.steps->add(std::make_shared<Geographic_transformation_impl>(
                 share_geogtran(*step.getGeogtran()), step.getDirection() != 0, area));
         }
-        // Areas are boxes, so those of the sea reach far inland. What leads straight is the usual
-        // choice, unless it is much worse than a detour; the newest comes first.
+        // Areas are boxes, so those of the sea reach far inland, and Italy's mainland over its
+        // islands: of two that are as good the smaller one is meant. What leads straight is the
+        // usual choice, unless it is much worse than a detour; the newest comes first.
         constexpr double worth_a_detour = 20; // metres
         const bool is_straight = entry.getSteps() == 1;
         way.rank = {is_at_sea, entry.getAccuracy() + (is_straight ? 0 : worth_a_detour),
-                    -way.area.get_width() * way.area.get_height(),
+                    way.area.get_width() * way.area.get_height(),
                     is_straight ? -entry.getEntries()->getGeogtran()->getCode() : 0};
         if (!way.area.is_empty())
             ways.push_back(std::move(way));

@@ -408,6 +408,31 @@ private:
     bool takes_stated_by_others_ = false; // for datums that no transformation leads from
 };
 
+// How far off a place may lie after all steps, in metres; a shift that a text states counts as
+// exact.
+double error_of(const Datum_shift& shift) {
+    constexpr double unknown = 999, usual = 50; // what has no figure is from before satellites
+    double error = 0;
+    for (int i = 0; i < shift->count(); ++i) {
+        const int code = shift->get_geog_tran(i)->get_ID();
+        const Engine_ptr<PE::PeMetadata> metadata(
+            code > 0 ? PE::PeFactory::metadata(PE_TYPE_GEOGTRAN, code) : nullptr);
+        if (metadata)
+            error += metadata->getAccuracy() == unknown ? usual : metadata->getAccuracy();
+    }
+    return error;
+}
+
+// Whether places may lie far off in every region.
+bool are_rough(const Ways& ways) {
+    const auto is_rough = [](const Datum_shift& way) {
+        constexpr double rough = 25; // metres
+        return error_of(way) >= rough;
+    };
+    return ways.everywhere && is_rough(ways.everywhere) &&
+           std::ranges::all_of(ways.through_grids, is_rough);
+}
+
 Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output,
                          const Envelope_2D& area) {
     // There and back the choice must be the same, also between ways that are equally good.
@@ -419,8 +444,10 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
     // A place on a datum is one place, whichever projected system states it.
     const Spatial_reference_impl &from = without_sphere(input).get_GCS_impl(),
                                  &to = without_sphere(output).get_GCS_impl();
-    Datum_shift shift = reverse ? Way_search(area).find(to, from).inverted().combined()
-                                : Way_search(area).find(from, to).combined();
+    Ways ways =
+        reverse ? Way_search(area).find(to, from).inverted() : Way_search(area).find(from, to);
+    const double error = are_rough(ways) ? error_of(ways.everywhere) : 0;
+    const Datum_shift shift = std::move(ways).combined();
     // Programs call all systems without a datum the same, but name the spheroid instead of the
     // datum. Somebody's own systems may share a name too.
     const auto name_of = [](const Spatial_reference_impl& reference) {
@@ -437,6 +464,11 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
     if (!shift && are_two && may_lie_apart(input, output))
         Projection_utils::log_once("No datum shift is known between " + name_of(input) + " and " +
                                        name_of(output) + ": places may lie some 100 m off.",
+                                   from.get_text() + to.get_text());
+    if (error > 0)
+        Projection_utils::log_once("Only a rough datum shift is known between " + name_of(input) +
+                                       " and " + name_of(output) + ": places may lie some " +
+                                       std::to_string(std::lround(error)) + " m off.",
                                    from.get_text() + to.get_text());
     return shift;
 }

@@ -180,7 +180,16 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
         {sr(4326), sr(24879), {-68.13, -16.5}, {593036.646, 8175933.567}, 0.1},
         {sr(4326), sr(4248), {-68.13, -16.5}, {-68.128309077, -16.49638078}, 0.1 * metre},
         {sr(4326), sr(24877), {-79.9, -2.2}, {622571.214, 9757151.992}, 0.1},
-        // Kalianpur 1937 in Bangladesh and Myanmar
+        // PSAD56 in Patagonia, where no transformation is meant for it: by that of the north
+        {sr(4326), sr(24879), {-71.5, -46}, {306603.546, 4903286.708}, 0.1},
+        // NAD27 in Quebec and Juneau, Monte Mario in Sardinia: boxes of others reach there
+        {sr(4326), sr(26718), {-74.37, 49.92}, {545204.633, 5529696.917}, 0.1},
+        {sr(4326), sr(26731), {-134.42, 58.3}, {2541023.616, 2363110.381}, 0.3},
+        {sr(4326), sr(3003), {9.11, 39.22}, {1509526.711, 4341201.779}, 0.1},
+        // Quebec's own adjustment of NAD27, by the shift of NAD27
+        {sr(4326), sr(4609), {-71.2, 46.8}, {-71.200402612, 46.799926682}, 0.1 * metre},
+        // Kalianpur 1937 in India, by that of 1975, and in Bangladesh and Myanmar
+        {sr(4326), sr(4144), {77.21, 28.61}, {77.211275669, 28.609956545}, 0.1 * metre},
         {sr(4326), sr(4144), {90.4, 23.8}, {90.402817207, 23.799317172}, 0.1 * metre},
         {sr(4326), sr(4144), {96, 16.5}, {96.002780955, 16.498770748}, 0.1 * metre},
         // S-JTSK in Prague and Košice
@@ -624,6 +633,18 @@ std::string own_degrees(const std::string& name, const std::string& datum) {
     return "GEOGCS[\"" + name + "\",DATUM[\"" + datum +
            R"(",SPHEROID["GRS_1980",6378137,298.257222101]],PRIMEM["Greenwich",0],)"
            R"(UNIT["Degree",0.0174532925199433]])";
+}
+
+// By what EPSG says of their accuracy.
+TEST(Datum_shifts, are_reported_rough_where_no_region_has_a_good_one) {
+    for (const auto& [code, report] : {std::pair(4131, "places may lie some 44 m off"), // Vietnam
+                                       {4255, "places may lie some 50 m off"},          // no figure
+                                       {4248, ""}}) {
+        testing::internal::CaptureStderr();
+        between(code, 3857);
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(*report ? log.find(report) != log.npos : log.empty()) << log;
+    }
 }
 
 // As shapefiles keep it that were made from a definition with a shift.
