@@ -1109,6 +1109,13 @@ TestCase {
         verify(texts("stood")[0].startsWith("The pin is where you were at "))
         click("close")
 
+        stand("33.5945")
+        tryVerify(() => map.isLocated, patience)
+        findChild(map, "fix").time = new Date(2026, 0, 5, 9, 30) // as if the device had slept since
+        click("observe")
+        verify(/^Your position was last known at .*26.*9:30/.test(texts("doubt")[0]), texts("doubt")[0])
+        click("close")
+
         let place = openWithoutFix()
         stand("33.5675") // 50 m on
         tryVerify(() => shown("doubt").length === 0)

@@ -10,13 +10,16 @@ Map {
 
     // An NMEA log stands in for a receiver. Without it, the source asks the device.
     property alias walk: walker.nmeaSource
+    // Whether it is known where one was at the last fix, however long ago that is, and whether one is still there: a
+    // receiver that has lost the satellites says nothing.
     readonly property bool hasPosition: walker.active && walker.position.latitudeValid && !!positionDisplay.mapPoint
-    readonly property bool isLocated: hasPosition && fix.running // as a receiver that has lost the satellites says nothing
+    readonly property bool isLocated: hasPosition && fix.running
+    property var timeText // writes milliseconds since 1970
     // In degrees from the north, while one drives. Slower, receivers guess it, so that it is NaN.
     property real course: NaN
     // Empty while the position is up to date.
     readonly property string positionDoubt: isLocated || !hasPosition ? ""
-        : qsTr("Your position was last known at %1.").arg(fix.time.toLocaleTimeString(Qt.locale(), Locale.ShortFormat))
+        : qsTr("Your position was last known at %1.").arg(timeText(Number(fix.time)))
     // How much of its left side a sheet covers, or could, and of its right side the buttons.
     property real coveredWidth: 0
     property real buttonsWidth: 0
@@ -156,6 +159,7 @@ Map {
     // Where one stands, and since when that is known; or else the middle of the free part. And why that may be
     // the wrong place.
     function currentPlace() {
+        fix.check()
         const here = hasPosition ? positionDisplay.mapPoint.project(spatialReference) : null // a copy, as that point moves on
         return here && isNear(here) ? { place: here, time: Number(fix.time), doubt: positionDoubt }
             : { place: middle(), time: 0,
@@ -287,10 +291,18 @@ Map {
     }
     Timer { // runs while the position is up to date
         id: fix
+        objectName: "fix"
 
         property date time
 
-        interval: 10000
+        function check() { // by the clock, as a timer sleeps with the device
+            if (Math.abs(Date.now() - time) > 10000)
+                stop()
+        }
+
+        interval: 1000
+        repeat: true
+        onTriggered: check()
     }
     Timer { // runs while the map glides to an envelope, or else to the subject
         id: way

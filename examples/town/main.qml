@@ -191,6 +191,7 @@ App {
         buttonsWidth: buttons.width + 12
         coveredHeight: app.isLow && observeButton.visible ? observeButton.height : 0
         walk: app.folder.fileUrl("walk.nmea")
+        timeText: observationSheet.timeText
         pin: app.isObserving || app.sheet === placeSheet ? app.sheet.place : router.destination
         isPlacing: app.isObserving
         subject: app.sheet && app.sheet.place || null
