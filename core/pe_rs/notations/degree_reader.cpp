@@ -264,9 +264,7 @@ std::optional<double> read_angle(std::string_view half, const Axis& axis,
     return signs.negative ? -*magnitude : *magnitude;
 }
 
-pe_not_result_t read_angles(std::string_view text, Magnitude_reader* read_magnitude) {
-    if (text.size() >= Text::capacity)
-        return std::nullopt;
+pe_not_result_t read_pair(std::string_view text, Magnitude_reader* read_magnitude) {
     Degree_normalizer normalizer(text);
     const std::string_view normal = normalizer.run();
     if (normal.empty())
@@ -275,6 +273,22 @@ pe_not_result_t read_angles(std::string_view text, Magnitude_reader* read_magnit
     const auto lat = read_angle(normal.substr(0, bar), latitude_axis, read_magnitude);
     const auto lon = read_angle(normal.substr(bar + 1), longitude_axis, read_magnitude);
     return lat && lon ? pe_not_result_t({*lon, *lat}) : std::nullopt;
+}
+
+// Many languages write a comma for the point, so "45N 7,5E" may be 7.5° E or 45° 7' N 5° E. What
+// reads both ways is refused.
+pe_not_result_t read_angles(std::string_view text, Magnitude_reader* read_magnitude) {
+    if (text.size() >= Text::capacity)
+        return std::nullopt;
+    const pe_not_result_t pair = read_pair(text, read_magnitude);
+    const std::size_t comma = text.find(',');
+    const bool may_be_point = pair && comma != nowhere && comma > 0 && comma + 1 < text.size() &&
+                              Ascii::is_digit(text[comma - 1]) && Ascii::is_digit(text[comma + 1]);
+    if (!may_be_point)
+        return pair;
+    std::string with_point(text);
+    with_point[comma] = '.';
+    return read_pair(with_point, read_magnitude) ? std::nullopt : pair;
 }
 
 } // namespace

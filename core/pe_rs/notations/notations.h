@@ -32,7 +32,7 @@ int pe_geog_to_dms(const pe_object_t* gcs, int n, const double (*points)[2], int
 // One reader under three names, for all these forms and most that people type, latitude first:
 // "45.5, -120.25", "N45 30 W120 15", "45*30'15N 120*15'30W", "4530.25N 12015.5W". Texts are
 // Latin-1. Longitudes up to ±360° come back as they are. What contradicts itself, "-45N" or 75
-// minutes, cannot be read.
+// minutes, cannot be read, nor what means another place with a decimal comma, "45N 7,5E".
 int pe_dms_to_geog(const pe_object_t* gcs, int n, const char* const* strings, double (*points)[2]);
 inline constexpr auto& pe_ddm_to_geog = pe_dms_to_geog;
 inline constexpr auto& pe_dd_to_geog = pe_dms_to_geog;

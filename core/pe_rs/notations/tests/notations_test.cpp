@@ -118,6 +118,10 @@ TEST(Degree_notations, read_what_people_type) {
         {"45S 200.5E", {200.5, -45}},
         {"-45 -30 -120 -15", minutes_south},
         {"S-45 -30, W120 15", minutes_south},
+        {"45 30,-120 15", minutes},
+        {"45N30,120W15", minutes},
+        {"45 30 15,120 15 30W", seconds},
+        {"45,120", {120, 45}},
     };
     for (const auto& [text, place] : cases)
         EXPECT_TRUE(is_at(wgs84.read(text, pe_dd_to_geog), place)) << text;
@@ -128,6 +132,8 @@ TEST(Degree_notations, read_what_people_type) {
           // These contradict themselves.
           "-46.95N 7.43E", "46.95N -7.43E", "N45S 7E", "46 75 00N 7 26 00E", "46 60 00N 7 26 00E",
           "46 90.5N 7 26E", "45 30 120", "4+7 30",
+          // A comma that may be a decimal one.
+          "45N 7,5E", "45 7,5", "45,5 7", "45 30,5 7 15", "45* N 7,5* E", "45,5N 7,25E",
           // Metres of the Swiss grid.
           "2'600'000 / 1'200'000", "2'600'000.00 1'200'000.00", "2'045'030 / 1'050'012"})
         EXPECT_FALSE(wgs84.read(text, pe_dms_to_geog)) << text;
