@@ -23,6 +23,8 @@ TEST(Time_zones, NamesMatchExactly) {
     EXPECT_EQ(windows_string_to_switch_code("Eastern Standard Time"), 263);
     EXPECT_EQ(windows_string_to_switch_code("Pacific Standard Time (Mexico)"), 331);
     EXPECT_EQ(olson_string_to_switch_code("America/Caracas"), 407);
+    EXPECT_EQ(windows_string_to_switch_code("Magallanes Standard Time"),
+              olson_string_to_switch_code("America/Punta_Arenas"));
     for (const char* name : {"", "UTC", "eastern standard time", "America/New_York"})
         EXPECT_EQ(windows_string_to_switch_code(name), 0) << name;
     EXPECT_EQ(olson_string_to_switch_code(""), 0);
@@ -40,6 +42,7 @@ TEST(Time_zones, OffsetsChangeAtTheSecond) {
         {"America/New_York", "2013-03-10T07:00:00", {-18000, 0}, {-18000, 3600}},
         {"America/New_York", "2037-11-01T06:00:00", {-18000, 3600}, {-18000, 0}},
         {"Europe/Paris", "2013-10-27T01:00:00", {3600, 3600}, {3600, 0}},
+        {"America/Punta_Arenas", "2016-12-04T03:00:00", {-14400, 3600}, {-10800, 0}},
         {"Australia/Sydney", "2013-04-06T16:00:00", {36000, 3600}, {36000, 0}},
         {"Australia/Lord_Howe", "2013-10-05T15:30:00", {37800, 0}, {37800, 1800}},
         {"Europe/Moscow", "2014-10-25T22:00:00", {14400, 0}, {10800, 0}},
@@ -58,7 +61,7 @@ TEST(Time_zones, OffsetsChangeAtTheSecond) {
 }
 
 TEST(Time_zones, OutsideTheData) {
-    for (int code : {-1, 0, 408, 413})
+    for (int code : {-1, 0, 408, 424})
         EXPECT_EQ(offsets_at(code, 2145916800), Offsets(0, 0));
     EXPECT_EQ(offsets_at(263, 2145916799), Offsets(-18000, 0));
     EXPECT_EQ(offsets_at(263, 2145916800), Offsets(-1, -1));
