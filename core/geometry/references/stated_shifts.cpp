@@ -115,6 +115,13 @@ std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum) {
     return found->second.values;
 }
 
+std::optional<pe_to_wgs84_t> peek(const PE::PeDatum& datum) {
+    Known_shifts& shifts = known_shifts();
+    const std::lock_guard lock(shifts.mutex);
+    const auto found = shifts.by_datum.find(datum.getCode());
+    return found == shifts.by_datum.end() ? std::nullopt : std::optional(found->second.values);
+}
+
 int get_count() {
     return known_shifts().count;
 }

@@ -16,6 +16,9 @@ void note(const std::string& text, const PE::PeDatum& known);
 
 std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum);
 
+// The same for those who don't use it.
+std::optional<pe_to_wgs84_t> peek(const PE::PeDatum& datum);
+
 // Shapefiles have no place for a shift, so some programs write it into the name of the datum, as in
 // "…_using_towgs84_-199_87_74_79_246_62", with an underscore for each comma and decimal point.
 bool is_in_name(std::string_view datum);

@@ -433,6 +433,52 @@ bool are_rough(const Ways& ways) {
            std::ranges::all_of(ways.through_grids, is_rough);
 }
 
+// How far apart two shifts to WGS 84 lead from a system, in metres: the least of samples from all
+// of its area, where each region may have a shift of its own.
+double least_difference(const Spatial_reference_impl& system, const Datum_shift& first,
+                        const Datum_shift& second) {
+    using Composite = Composite_geographic_transformation_impl;
+    const Envelope_2D area = area_of_use(system);
+    const double degree = system.get_value().get_one_degree_GCS_unit();
+    const double factor = geographic_system(system).getUnit()->getUnitFactor();
+    const double turn = area.xmax < area.xmin ? 360 : 0;
+    constexpr int steps = 8;
+    std::vector<Point_2D> there;
+    for (int i = 0; i < steps * steps; ++i) {
+        const double x = area.xmin + (i % steps + 0.5) / steps * (area.xmax + turn - area.xmin);
+        const double y = area.ymin + (i / steps + 0.5) / steps * (area.ymax - area.ymin);
+        there.push_back({(x - system.get_value().get_prime_meridian()) * degree, y * degree});
+    }
+    std::vector<Point_2D> other = there;
+    for (const auto& [shift, points] : {std::pair(&first, &there), {&second, &other}})
+        static_cast<const Composite&>(**shift).transform(points->data(), steps * steps, factor,
+                                                         PE::PeDefs::PE_PI180);
+    double least = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 0; i < there.size(); ++i) {
+        constexpr double metres_per_degree = 111'000;
+        Point_2D apart = there[i] - other[i];
+        apart.x = std::remainder(apart.x, 360) * std::cos(there[i].y * PE::PeDefs::PE_PI180);
+        least = std::min(least, apart.length() * metres_per_degree);
+    }
+    return least;
+}
+
+// Files carry the shift that the program which wrote them takes for a datum everywhere. Where there
+// are several, that of the region is better, so a file's own isn't used. But it may also be what
+// somebody has measured.
+void report_unused_shift(const Spatial_reference_impl& system, const Datum_shift& to_wgs84) {
+    const PE::PeGeogcs& geogcs = geographic_system(system);
+    const auto stated = Stated_shifts::peek(*geogcs.getDatum());
+    if (!stated || system.get_latest_ID() <= 0 || area_of_use(system).is_empty())
+        return;
+    constexpr double notable = 25; // metres
+    const double apart = least_difference(system, to_wgs84, stated_shift(geogcs, *stated));
+    if (apart >= notable)
+        Projection_utils::log_once(
+            "A file states a shift for the datum " + title_of(*geogcs.getDatum()) + " that leads " +
+            std::to_string(std::lround(apart)) + " m beside the known ones: it is not used.");
+}
+
 Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_reference_impl& output,
                          const Envelope_2D& area) {
     // There and back the choice must be the same, also between ways that are equally good.
@@ -448,6 +494,10 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
         reverse ? Way_search(area).find(to, from).inverted() : Way_search(area).find(from, to);
     const double error = are_rough(ways) ? error_of(ways.everywhere) : 0;
     const Datum_shift shift = std::move(ways).combined();
+    if (shift && to.equal_horizontal(wgs84()))
+        report_unused_shift(from, shift);
+    else if (shift && from.equal_horizontal(wgs84()))
+        report_unused_shift(to, shift->get_inverse());
     // Programs call all systems without a datum the same, but name the spheroid instead of the
     // datum. Somebody's own systems may share a name too.
     const auto name_of = [](const Spatial_reference_impl& reference) {

@@ -635,6 +635,29 @@ std::string own_degrees(const std::string& name, const std::string& datum) {
            R"(UNIT["Degree",0.0174532925199433]])";
 }
 
+// Programs write the mean of western Europe for ED50.
+TEST(Datum_shifts, that_a_file_states_beside_the_known_ones_are_reported) {
+    const std::tuple<int, const char*, bool> files[] = {
+        {4230,
+         R"("ED50",DATUM["European_Datum_1950",SPHEROID["i",6378388,297],TOWGS84[-87,-98,-121)",
+         false},
+        {4284,
+         R"("Pulkovo 1942",DATUM["Pulkovo_1942",SPHEROID["k",6378245,298.3],TOWGS84[300,9,-81)",
+         true}};
+    for (const auto& [code, start, is_reported] : files) {
+        const Point_2D place{30, 50}, expected = moved(between(code, 4326), place);
+        const auto file = Spatial_reference::create(
+            ("GEOGCS[" + std::string(start) +
+             R"(,0,0,0,0]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]])")
+                .c_str());
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(moved(Projection_transformation::create(file, sr(4326)), place), expected);
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(log.find("beside the known ones: it is not used") != log.npos, is_reported)
+            << log;
+    }
+}
+
 // By what EPSG says of their accuracy.
 TEST(Datum_shifts, are_reported_rough_where_no_region_has_a_good_one) {
     for (const auto& [code, report] : {std::pair(4131, "places may lie some 44 m off"), // Vietnam
