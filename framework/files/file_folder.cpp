@@ -13,6 +13,9 @@
 #include "utility_qt/string_utility.h"
 
 #include <filesystem>
+#include <private/qmetaobject_p.h>
+#include <private/qqmlengine_p.h>
+#include <private/qqmljavascriptexpression_p.h>
 #include <sys/stat.h>
 
 namespace {
@@ -164,6 +167,19 @@ FileFolder::FileFolder(const QDir& folder, QObject* parent)
     });
 }
 
+const QDir& FileFolder::folderForScripts() const {
+    const QQmlEngine* const engine = qmlEngine(this);
+    QQmlPropertyCapture* const capture =
+        engine ? QQmlEnginePrivate::get(engine)->propertyCapture : nullptr;
+    if (capture) {
+        const QMetaProperty path =
+            staticMetaObject.property(staticMetaObject.indexOfProperty("path"));
+        capture->captureProperty(const_cast<FileFolder*>(this), path.propertyIndex(),
+                                 QMetaObjectPrivate::signalIndex(path.notifySignal()));
+    }
+    return m_folder;
+}
+
 bool FileFolder::mayMove(const char* function) const {
     if (m_constant)
         qCWarning(FRAMEWORK_FILE) << function << "This is a constant folder" << m_folder;
@@ -214,11 +230,11 @@ bool FileFolder::cd(const QString& path) {
 }
 
 QStringList FileFolder::fileNames(const QVariant& nameFilter, bool subFolders) const {
-    return listNames(m_folder, nameFilter, false, subFolders);
+    return listNames(folderForScripts(), nameFilter, false, subFolders);
 }
 
 QStringList FileFolder::folderNames(const QVariant& nameFilter, bool subFolders) const {
-    return listNames(m_folder, nameFilter, true, subFolders);
+    return listNames(folderForScripts(), nameFilter, true, subFolders);
 }
 
 bool FileFolder::makeFolder() {
@@ -294,11 +310,11 @@ bool FileFolder::removePath(const QString& pathOrUrl) {
 }
 
 QString FileFolder::filePath(const QString& fileName) const {
-    return QDir::cleanPath(m_folder.absoluteFilePath(FileUtility::plainPath(fileName)));
+    return QDir::cleanPath(folderForScripts().absoluteFilePath(FileUtility::plainPath(fileName)));
 }
 
 QString FileFolder::relativeFilePath(const QString& fileName) const {
-    return m_folder.relativeFilePath(FileUtility::plainPath(fileName));
+    return folderForScripts().relativeFilePath(FileUtility::plainPath(fileName));
 }
 
 QUrl FileFolder::fileUrl(const QString& fileName) const {
@@ -307,7 +323,7 @@ QUrl FileFolder::fileUrl(const QString& fileName) const {
 }
 
 bool FileFolder::fileExists(const QString& fileName) const {
-    return m_folder.exists(FileUtility::plainPath(fileName));
+    return folderForScripts().exists(FileUtility::plainPath(fileName));
 }
 
 bool FileFolder::removeFile(const QString& fileName) {

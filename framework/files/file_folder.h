@@ -132,6 +132,9 @@ signals:
     void sizeChanged();
 
 private:
+    // The folder for a method that only asks. A binding that calls it does so again when the path
+    // changes. That may still come, as the bindings of elements are evaluated in any order.
+    const QDir& folderForScripts() const;
     bool mayMove(const char* function) const;
     bool mayWrite(const char* function) const;
 

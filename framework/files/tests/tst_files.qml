@@ -17,6 +17,15 @@ TestCase {
     NetworkRequest { id: download }
     ScriptedServer { id: server }
     Component { id: bound; QtObject { property FileInfo info; readonly property int shown: info.permissions } }
+    Component {
+        id: listing
+        QtObject {
+            readonly property string first: below.filePath("first")
+            readonly property FileFolder below: FileFolder { path: Velmora.userHomeFolder.path }
+            readonly property string last: below.filePath("last")
+            readonly property var names: below.fileNames()
+        }
+    }
     SignalSpy { id: fileErrors; target: file; signalName: "errorChanged" }
 
     function init() {
@@ -38,6 +47,16 @@ TestCase {
         compare(folder.fileNames(["*.txt", "*.json"], true), ["a.txt", "b.json"])
         compare(folder.folderNames(), ["data"])
         compare(folder.size, 25)
+    }
+
+    function test_aBindingFollowsThePathOfTheFolderItAsks() {
+        const made = createTemporaryObject(listing, this)
+        const paths = () => [made.first, made.last]
+        const home = Velmora.userHomeFolder.path
+        compare(paths(), [`${home}/first`, `${home}/last`])
+        made.below.path = folder.filePath("data")
+        compare(paths(), [folder.filePath("data/first"), folder.filePath("data/last")])
+        compare(made.names, ["c.txt"])
     }
 
     function test_wholeFiles() {
