@@ -8,6 +8,7 @@
 #include <unicode/casemap.h>
 #include <unicode/coll.h>
 #include <unicode/datefmt.h>
+#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
@@ -47,6 +48,61 @@ char32_t take_folded(std::string_view& text) {
 icu::Locale language() {
     const icu::Locale& own = icu::Locale::getDefault();
     return std::string_view(own.getVariant()) == "POSIX" ? icu::Locale::getRoot() : own;
+}
+
+const icu::Normalizer2* composer() {
+    UErrorCode error = U_ZERO_ERROR;
+    static const icu::Normalizer2* const composer = icu::Normalizer2::getNFCInstance(error);
+    return composer;
+}
+
+bool is_composed(std::string_view text) {
+    UErrorCode error = U_ZERO_ERROR;
+    return is_ascii(text) || !composer() || composer()->isNormalizedUTF8(piece(text), error) != 0;
+}
+
+// Some programs write a letter and its mark as two characters.
+std::string composed(std::string_view text) {
+    return converted(text, [&](icu::ByteSink& sink, UErrorCode& error) {
+        if (composer())
+            composer()->normalizeUTF8(0, piece(text), sink, nullptr, error);
+        else
+            error = U_MISSING_RESOURCE_ERROR;
+    });
+}
+
+bool matches(std::string_view text, std::string_view pattern, char32_t escape) {
+    // Only the latest "%" ever needs to take more: whatever an earlier one could take, so can it.
+    bool has_wildcard = false;
+    std::string_view behind_wildcard, taken_until;
+    while (!text.empty() || !pattern.empty()) {
+        std::string_view rest = pattern, others = text;
+        const char32_t element = rest.empty() ? 0 : take_character(rest);
+        const bool escaped = element == escape && escape != 0 && !rest.empty();
+        if (element == '%' && !escaped) {
+            has_wildcard = true;
+            behind_wildcard = pattern = rest;
+            taken_until = text;
+            continue;
+        }
+        if (text.empty())
+            return false;
+        if (!pattern.empty()) {
+            std::string_view wanted = escaped ? rest : pattern;
+            const char32_t letter = take_folded(wanted);
+            if (take_folded(others) == letter || (element == '_' && !escaped)) {
+                text = others;
+                pattern = wanted;
+                continue;
+            }
+        }
+        if (!has_wildcard || taken_until.empty())
+            return false;
+        take_character(taken_until);
+        text = taken_until;
+        pattern = behind_wildcard;
+    }
+    return true;
 }
 
 } // namespace
@@ -115,37 +171,9 @@ bool equals_ignoring_case(std::string_view a, std::string_view b) {
 }
 
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape) {
-    // Only the latest "%" ever needs to take more: whatever an earlier one could take, so can it.
-    bool has_wildcard = false;
-    std::string_view behind_wildcard, taken_until;
-    while (!text.empty() || !pattern.empty()) {
-        std::string_view rest = pattern, others = text;
-        const char32_t element = rest.empty() ? 0 : take_character(rest);
-        const bool escaped = element == escape && escape != 0 && !rest.empty();
-        if (element == '%' && !escaped) {
-            has_wildcard = true;
-            behind_wildcard = pattern = rest;
-            taken_until = text;
-            continue;
-        }
-        if (text.empty())
-            return false;
-        if (!pattern.empty()) {
-            std::string_view wanted = escaped ? rest : pattern;
-            const char32_t letter = take_folded(wanted);
-            if (take_folded(others) == letter || (element == '_' && !escaped)) {
-                text = others;
-                pattern = wanted;
-                continue;
-            }
-        }
-        if (!has_wildcard || taken_until.empty())
-            return false;
-        take_character(taken_until);
-        text = taken_until;
-        pattern = behind_wildcard;
-    }
-    return true;
+    if (is_composed(text) && is_composed(pattern))
+        return matches(text, pattern, escape);
+    return matches(composed(text), composed(pattern), escape);
 }
 
 int compare_for_people(std::string_view a, std::string_view b) {

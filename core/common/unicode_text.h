@@ -26,7 +26,8 @@ std::string shortened(std::string_view text, std::size_t most);
 bool equals_ignoring_case(std::string_view a, std::string_view b);
 
 // SQL's LIKE: "%" stands for any run of characters and "_" for one. The character behind an
-// `escape` stands for itself; 0 is none.
+// `escape` stands for itself; 0 is none. A letter and its mark are one, also where a text has them
+// as two characters.
 bool is_like(std::string_view text, std::string_view pattern, char32_t escape = 0);
 
 // These two go by the user's language. The first is less than 0 if `a` comes before `b`.

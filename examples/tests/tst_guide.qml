@@ -96,7 +96,7 @@ TestCase {
 
         const day = new Date(2026, 4, 7, 12)
         const days = [["ar_JO", "7/5/2026"], ["ar_JO", "٠٧/٠٥/٢٠٢٦"], ["en_GB", "07/05/26"], ["en_GB", "٧/٥/٢٠٢٦"],
-                      ["en_US", "5/7/2026"], ["de_DE", "7.5.2026"], ["hu_HU", "2026. 05. 07."], ["ja_JP", "2026/05/07"], ["C", "7 May 2026"],
+                      ["en_US", "5/7/2026"], ["de_DE", "7.5.2026"], ["hu_HU", "2026. 05. 07."], ["ja_JP", "2026/05/07"], ["fr_FR", "2026-05-07"], ["ar_MA", "2026/5/7"], ["C", "7 May 2026"],
                       ["ja_JP", "２０２６／５／７"], ["ja_JP", "2026年5月7日"], ["pt_BR", "7 mai 2026"], ["pt_BR", "7 mai. 2026"]]
         for (const [locale, text] of days)
             compare(app.typedDay(Qt.locale(locale), text), day, locale + " " + text)

@@ -34,12 +34,22 @@ TEST(Unicode_text, is_shortened_between_characters) {
 }
 
 TEST(Unicode_text, is_like_a_pattern_as_sqlite_takes_it) {
-    const std::tuple<const char*, const char*, bool> cases[] = {
-        {"Ärger", "ä%", true},     {"МОСКВА", "%скв_", true}, {"abcabd", "%ab_", true},
-        {"abcabd", "%abc", false}, {"", "%", true},           {"", "", true},
-        {"", "_", false},          {"a", "", false},          {"100%", "1__!%", true},
-        {"100x", "1__!%", false},  {"a!", "a!!", true},       {"ß", "ss", false},
-        {"a\xff", "a_", true},     {"INDIGO", "indigo", true}};
+    const std::tuple<const char*, const char*, bool> cases[] = {{"Ärger", "ä%", true},
+                                                                {"МОСКВА", "%скв_", true},
+                                                                {"abcabd", "%ab_", true},
+                                                                {"abcabd", "%abc", false},
+                                                                {"", "%", true},
+                                                                {"", "", true},
+                                                                {"", "_", false},
+                                                                {"a", "", false},
+                                                                {"100%", "1__!%", true},
+                                                                {"100x", "1__!%", false},
+                                                                {"a!", "a!!", true},
+                                                                {"ß", "ss", false},
+                                                                {"a\xff", "a_", true},
+                                                                {"INDIGO", "indigo", true},
+                                                                {"Hu\u031b\u0303u", "%hữ_", true},
+                                                                {"Hữu", "hu\u031b\u0303u", true}};
     for (const auto& [text, pattern, expected] : cases)
         EXPECT_EQ(is_like(text, pattern, '!'), expected) << text << " like " << pattern;
     EXPECT_TRUE(is_like("a!", "a!"));
