@@ -513,7 +513,7 @@ Datum_shift choose_shift(const Spatial_reference_impl& input, const Spatial_refe
         title_of(geographic_system(from)) != title_of(geographic_system(to)) || !has_datum(input);
     if (!shift && are_two && may_lie_apart(input, output))
         Projection_utils::log_once("No datum shift is known between " + name_of(input) + " and " +
-                                       name_of(output) + ": places may lie some 100 m off.",
+                                       name_of(output) + ": places may lie hundreds of metres off.",
                                    from.get_text() + to.get_text());
     if (error > 0)
         Projection_utils::log_once("Only a rough datum shift is known between " + name_of(input) +
