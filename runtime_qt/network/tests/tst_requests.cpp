@@ -975,6 +975,11 @@ private slots:
               "/sharing/rest/content/users/ann/items/7/delete/info/x.png",
               "/services/Roads/FeatureServer/0/deleteFeatures/images/x"})
             QVERIFY2(!showsToken(trick), trick);
+        const auto named = [](int letters) {
+            return "/sharing/rest/content/items/a/info/" + QString(letters, 'x') + ".png";
+        };
+        QVERIFY(showsToken(named(7'000)));
+        QVERIFY(!showsToken(named(9'000))); // as a path of millions takes for ever to look through
     }
 
     void thePortalsSignInServesNoOtherPlaceAtItsHost_data() {
