@@ -330,9 +330,9 @@ MapTestCase {
 
     function test_anAnswerOfVeryManyFeaturesIsShownInPart_data() {
         const ring = "[[1,1],[1,2],[2,1],[1,1]],"
-        return [{ tag: "points", type: "Point", features: '{"geometry":{"x":1,"y":1}},'.repeat(60000), shown: 50000, reason: "Of an answer, the first 50000 are shown" },
+        return [{ tag: "points", type: "Point", features: '{"geometry":{"x":1,"y":1}},'.repeat(60000), shown: 50000 },
                 { tag: "parts", type: "Polygon", features: [60000, 2].map(parts => `{"geometry":{"rings":[${ring.repeat(parts).slice(0, -1)}]}},`).join(""),
-                  shown: 1, reason: "They have too many parts" }]
+                  shown: 1 }]
     }
     function test_anAnswerOfVeryManyFeaturesIsShownInPart(row) {
         const log = createTemporaryQmlObject("import Testing 1.0; LogSpy {}", this)
@@ -342,7 +342,7 @@ MapTestCase {
         const layer = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer { url: "${server.url("/many" + row.type)}" }`, this)
         createTemporaryObject(serviceMap, this).addLayer(layer)
         tryCompare(layer, "numberOfGraphics", row.shown, 30000)
-        verify(log.warnings.some(line => line.includes(`/many${row.type}: ${row.reason}`)), log.warnings)
+        verify(log.warnings.some(line => line.includes(`/many${row.type}: There is room for 50000 of an answer`)), log.warnings)
     }
 
     function test_scriptSuppliesTiles() {

@@ -24,16 +24,10 @@ constexpr int most_features_of_answer = 50'000;
 constexpr int most_features_of_all = 150'000;
 constinit Vorl_runtimecore::Common::Shared_room room_for_features(most_features_of_all);
 
-// Each takes about as much to draw as a feature of its own.
-std::int64_t parts_of(const Geometry& geometry) {
-    if (geometry.isNull())
-        return 1;
-    const auto core = geometry.getImpl()->core();
-    if (const auto* const paths = dynamic_cast<const Core_geometry::Multi_path*>(core.get()))
-        return std::max<std::int64_t>(paths->get_path_count(), 1);
-    const auto* const points =
-        dynamic_cast<const Core_geometry::Multi_vertex_geometry*>(core.get());
-    return points ? std::max<std::int64_t>(points->get_point_count(), 1) : 1;
+std::unique_ptr<FeatureSet> read_what_fits(QByteArray answer, std::shared_ptr<Feature_room> room) {
+    auto features = std::make_unique<FeatureSet>();
+    features->fromJsonUtf8(answer, *room);
+    return features;
 }
 
 bool is_shown_by_attribute(const Graphic& feature) {
@@ -386,30 +380,18 @@ void Kartix_feature_layer_impl::requery() {
     query_ = job_->start(fetch_features_(), show, fail);
 }
 
-void Kartix_feature_layer_impl::keep_what_fits_(FeatureSet& answer) {
-    const auto room = std::min<std::int64_t>(most_features_of_answer, room_for_features.left());
-    std::int64_t taken = 0;
-    QList<Graphic*> fitting;
-    const QList<Graphic*> features = answer.graphics();
-    for (Graphic* const feature : features) {
-        const std::int64_t parts = parts_of(feature->geometry());
-        if (taken + parts <= room) {
-            taken += parts;
-            fitting.append(feature);
-        } else {
-            delete feature;
-        }
-    }
-    rooms_.push_back(room_for_features.take(taken));
-    if (fitting.size() < features.size()) {
+Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::read_answer_(QByteArray answer) {
+    const auto room = std::make_shared<Feature_room>(most_features_of_answer, room_for_features);
+    rooms_.push_back(room);
+    auto features = co_await on_pool(read_what_fits, answer, room);
+    if (room->was_too_small())
         warn_of_lack(
             service().url(),
-            QString("They have too many parts. There is room for %1 of one answer, and for "
-                    "%2 of all.")
+            QString("There is room for %1 of an answer, and for %2 of all, where each part "
+                    "of a feature counts.")
                 .arg(most_features_of_answer)
                 .arg(most_features_of_all));
-        answer.setGraphics(fitting);
-    }
+    co_return features;
 }
 
 Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
@@ -423,17 +405,11 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
     const Query whole = adjusted(query);
     QByteArray answer = co_await request_json_text(query_request(service(), whole));
     rooms_.clear();
-    const auto room =
-        int(std::min<std::int64_t>(most_features_of_answer, room_for_features.left()));
-    auto features = co_await on_pool(read_query_reply, answer, room);
+    auto features = co_await read_answer_(answer);
     if (features->fields().isEmpty())
         features->setFields(layer_info_->fields());
-    const bool is_full = features->graphics().size() == room;
-    keep_what_fits_(*features);
-    if (is_full) {
-        warn_of_lack(service().url(), QString("Of an answer, the first %1 are shown.").arg(room));
+    if (rooms_.back()->was_full())
         co_return features;
-    }
     const QString id_field = layer_info_->objectIdField();
     const auto arrived = co_await on_pool(read_ids_if_cut, answer, id_field);
     if (!arrived)
@@ -450,14 +426,12 @@ Job<std::unique_ptr<FeatureSet>> Kartix_feature_layer_impl::fetch_features_() {
             in_view.insert(Feature_graphics::object_id_of(*feature, id_field));
         feature_graphics().remove_others(in_view);
     }
-    while (!rest.is_empty()) {
+    while (!rest.is_empty() && !rooms_.back()->was_full()) {
         const Query next = rest.next(whole);
-        const int most = next.objectIds().size();
         Service_request request = query_request(service(), next);
         answer = co_await request_json_text(request.retries(3, std::chrono::seconds(5)));
-        const auto part = co_await on_pool(read_query_reply, answer, most);
+        const auto part = co_await read_answer_(answer);
         part->setFields(features->fields());
-        keep_what_fits_(*part);
         feature_graphics().insert(part->graphics());
         const QList<Graphic*> added = part->graphics();
         for (Graphic* const feature : added)

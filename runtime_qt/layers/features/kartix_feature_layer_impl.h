@@ -1,10 +1,10 @@
 #pragma once
 
-#include "core/common/shared_room.h"
 #include "runtime_qt/layers/features/feature_graphics.h"
 #include "runtime_qt/layers/features/kartix_feature_layer.h"
 #include "runtime_qt/layers/graphics/graphics_layer_impl.h"
 #include "runtime_qt/network/jobs/service_request.h"
+#include "runtime_qt/tasks/query/feature_room.h"
 
 namespace VorlRuntimeQt {
 
@@ -97,8 +97,8 @@ private:
     void on_map_extent_changed_();
     void stop_job_();
     Job<std::unique_ptr<FeatureSet>> fetch_features_();
-    // Takes out of an answer what all layers together have no room for.
-    void keep_what_fits_(FeatureSet& answer);
+    // Without what all layers together have no room for.
+    Job<std::unique_ptr<FeatureSet>> read_answer_(QByteArray answer);
 
     bool feature_collection_ = false;
     QPointer<FeatureSet> feature_set_;
@@ -110,7 +110,7 @@ private:
     QPointer<TimeExtent> time_interval_;
 
     Feature_graphics::Shapes sent_shapes_;
-    std::vector<Vorl_runtimecore::Common::Shared_room::Part> rooms_; // of the last answers
+    std::vector<std::shared_ptr<Feature_room>> rooms_; // of the last answers
     bool dirty_ = true;
     bool has_former_users_features_ = false; // until they are next asked for
     std::stop_source user_;

@@ -4,6 +4,7 @@
 #include "core/common/json_parser.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/services/base/service_json.h"
+#include "runtime_qt/tasks/query/feature_room.h"
 
 namespace VorlRuntimeQt {
 
@@ -39,12 +40,12 @@ std::unique_ptr<Graphic> stream_graphic(JSON_parser& json) {
     return graphic;
 }
 
-std::vector<std::unique_ptr<Graphic>> stream_graphics(JSON_parser& json, int limit) {
+std::vector<std::unique_ptr<Graphic>> stream_graphics(JSON_parser& json, Feature_room& room) {
     std::vector<std::unique_ptr<Graphic>> graphics;
     while (json.next_token() != JSON_token::end_array) {
-        if (json.current_token() != JSON_token::start_object || std::ssize(graphics) == limit)
+        if (json.current_token() != JSON_token::start_object || room.refuses_next())
             json.skip_children();
-        else if (auto graphic = stream_graphic(json))
+        else if (auto graphic = stream_graphic(json); graphic && room.takes(graphic->geometry()))
             graphics.push_back(std::move(graphic));
     }
     return graphics;
@@ -89,10 +90,15 @@ void FeatureSet::fromJson(const QString& json, int maxFeatures) {
 }
 
 void FeatureSet::fromJsonUtf8(const QByteArray& json, int maxFeatures) {
+    Feature_room room(maxFeatures);
+    fromJsonUtf8(json, room);
+}
+
+void FeatureSet::fromJsonUtf8(const QByteArray& json, Feature_room& room) {
     try {
         auto parser = JSON_parser::borrowing({json.constData(), std::size_t(json.size())});
         if (parser.next_token() == JSON_token::start_object) {
-            read(parser, maxFeatures);
+            readStream(parser, room);
             return;
         }
     } catch (const Vorl_runtimecore::Common::JSON_too_large_exception&) {
@@ -102,17 +108,23 @@ void FeatureSet::fromJsonUtf8(const QByteArray& json, int maxFeatures) {
     // The way through a tree is slower, but there one bad geometry costs no other feature.
     QVariantMap tree;
     JSON_helper::load_JSON_utf8(tree, json);
-    fromVariantMap(tree, maxFeatures);
+    room.clear();
+    readTree(tree, room);
 }
 
-bool FeatureSet::read(JSON_parser& json, int maxFeatures) {
+bool FeatureSet::read(JSON_parser& json) {
+    Feature_room room(-1);
+    return readStream(json, room);
+}
+
+bool FeatureSet::readStream(JSON_parser& json, Feature_room& room) {
     std::vector<std::unique_ptr<Graphic>> graphics;
     QVariantMap other_members;
     bool has_members = false;
     for (; json.next_token() == JSON_token::field_name; has_members = true) {
         const QString name = current_member_name(json);
         if (json.next_token() == JSON_token::start_array && name == QLatin1String("features"))
-            graphics = stream_graphics(json, maxFeatures);
+            graphics = stream_graphics(json, room);
         else
             other_members.insert(name, JSON_helper::read_value(json));
     }
@@ -127,14 +139,24 @@ bool FeatureSet::read(JSON_parser& json, int maxFeatures) {
 }
 
 void FeatureSet::fromVariantMap(const QVariantMap& json, int maxFeatures) {
+    Feature_room room(maxFeatures);
+    readTree(json, room);
+}
+
+void FeatureSet::readTree(const QVariantMap& json, Feature_room& room) {
     readDescription(json);
     for (const QVariant& element : json["features"].toList()) {
         const QVariantMap feature = element.toMap();
-        if (feature.isEmpty() || graphics_.size() == maxFeatures)
+        if (feature.isEmpty())
             continue;
-        auto* const graphic = new Graphic(this);
+        if (room.refuses_next())
+            break;
+        auto graphic = std::make_unique<Graphic>();
         graphic->fromVariantMap(feature, reference_);
-        graphics_.append(graphic);
+        if (!room.takes(graphic->geometry()))
+            continue;
+        graphic->setParent(this);
+        graphics_.append(graphic.release());
     }
 }
 

@@ -12,6 +12,8 @@ class JSON_parser;
 
 namespace VorlRuntimeQt {
 
+class Feature_room;
+
 // A feature set is the answer to a query: features as graphics, with what describes them.
 //
 // The graphics that it reads are its Qt children, and live as long as it does unless somebody takes
@@ -28,10 +30,11 @@ public:
     void fromJson(const QString& json, int maxFeatures = -1);
     // The fastest of the readers.
     void fromJsonUtf8(const QByteArray& json, int maxFeatures = -1);
+    void fromJsonUtf8(const QByteArray& json, Feature_room& room);
     void fromVariantMap(const QVariantMap& json, int maxFeatures = -1);
     // For a set within a larger reply: reads the object that starts at the parser's token, and says
     // whether it has members. Any fault throws, before anything has changed.
-    bool read(Vorl_runtimecore::Common::JSON_parser& json, int maxFeatures = -1);
+    bool read(Vorl_runtimecore::Common::JSON_parser& json);
 
     QString toJson() const;
     QVariantMap toVariantMap() const;
@@ -63,6 +66,8 @@ public:
 private:
     static const Record<FeatureSet>& record();
     void readDescription(const QVariantMap& json);
+    void readTree(const QVariantMap& json, Feature_room& room);
+    bool readStream(Vorl_runtimecore::Common::JSON_parser& json, Feature_room& room);
 
     QList<QPointer<Graphic>> graphics_;
     QList<Field> fields_;
