@@ -3,8 +3,9 @@
 #include "core/geometry/model/internal_utils.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
-#include "core/geometry/overlay/operator_intersection.h"
+#include "core/geometry/overlay/clipper.h"
 #include "core/geometry/overlay/point_filter.h"
+#include "core/geometry/overlay/polyline_in_polygon.h"
 #include "core/geometry/overlay/second_operand_cursor.h"
 #include "core/geometry/overlay/topological_operations.h"
 #include "core/geometry/relations/polygon_utils.h"
@@ -53,24 +54,35 @@ bool subtrahend_takes_point(const Geometry& subtrahend, Point_2D point, double t
     }
 }
 
-// The line within a frame that has the area as its holes.
+// Mostly the line within a frame that has the area as its holes, which needs no overlay. That could
+// not tell what runs along the area's border, though.
 std::shared_ptr<Geometry> polyline_minus_area_(const std::shared_ptr<Geometry>& line,
-                                               const std::shared_ptr<Geometry>& area,
+                                               const std::shared_ptr<Geometry>& subtrahend,
                                                double tolerance,
                                                const std::shared_ptr<Spatial_reference>& reference,
                                                Progress_tracker* tracker) {
-    Envelope_2D frame = line->get_envelope_2D();
-    frame.merge(area->get_envelope_2D());
+    const auto area = std::make_shared<Polygon>();
+    area->add(static_cast<const Polygon&>(
+                  *Topological_operations::prepare_operand(subtrahend, tolerance, tracker)),
+              false);
+    area->drop_all_attributes();
+
     const double least = 100 * tolerance; // or clustering might pull the line onto the frame
+    Envelope_2D frame = line->get_envelope_2D().get_inflated(least, least);
+    const auto near = Clipper::clip(area, frame, 0, 0);
+    frame.merge(area->get_envelope_2D());
     frame.inflate(std::max(frame.get_width() / 10, least),
                   std::max(frame.get_height() / 10, least));
     const auto complement = std::make_shared<Polygon>();
     complement->add_envelope(frame, false);
-    complement->add(static_cast<const Polygon&>(
-                        *Topological_operations::prepare_operand(area, tolerance, tracker)),
-                    true);
-    complement->drop_all_attributes();
-    return Operator_intersection::local()->execute(line, complement, reference, tracker);
+    complement->add(*area, true);
+    const auto polyline = std::static_pointer_cast<Polyline>(
+        Topological_operations::prepare_operand(line, tolerance, tracker));
+    if (const auto outside = try_fast_intersect_polyline_polygon(
+            polyline, complement,
+            Internal_utils::calculate_tolerance_from_geometry(reference, *complement, false)))
+        return outside;
+    return Topological_operations::difference(polyline, near, reference, tracker);
 }
 
 } // namespace

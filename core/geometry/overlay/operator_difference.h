@@ -5,8 +5,8 @@
 namespace Vorl_runtimecore::Geometry {
 
 // What is left of geometries outside another one. A subtrahend of lower dimension takes nothing
-// away; the boundary of an area takes points, but not lines that run along it. The reference, which
-// may be null, gives the tolerance.
+// away; an area also takes what lies on its boundary. The reference, which may be null, gives the
+// tolerance.
 class Operator_difference
     : public Operator_interface<Operator_difference, Operator_type::difference> {
 public:
