@@ -28,6 +28,7 @@ public:
     }
 
     void set_winding_rule(Winding_rule rule) {
+        rule_ = rule;
         gluTessProperty(tess_.get(), GLU_TESS_WINDING_RULE, int(rule));
     }
 
@@ -233,9 +234,10 @@ private:
     }
 
     void fill_(const Contours& contours) {
+        const std::size_t former_work = work_;
         if (is_tangled_(contours)) {
-            status = status_tangled;
-            return;
+            work_ = former_work;
+            return fill_rows_(contours);
         }
         const bool needs_care = contours.size() == 1 && surrounds_its_first_point_(contours[0]);
         gluTessCallback(tess_.get(), GLU_TESS_EDGE_FLAG,
@@ -252,6 +254,104 @@ private:
             gluTessEndContour(tess_.get());
         }
         gluTessEndPolygon(tess_.get());
+    }
+
+    bool is_inside_(int winding_number) const {
+        switch (rule_) {
+        case Winding_rule::odd:
+            return winding_number % 2 != 0;
+        case Winding_rule::non_zero:
+            return winding_number != 0;
+        case Winding_rule::positive:
+            return winding_number > 0;
+        case Winding_rule::negative:
+            return winding_number < 0;
+        case Winding_rule::absolute_at_least_two:
+            return std::abs(winding_number) >= 2;
+        }
+        return false;
+    }
+
+    // Fills what is inside in the middle of each of many rows. The sides of the fillings follow the
+    // edges, or the columns of a grid where these are too close together. All pieces have about as
+    // many cells as the square of `finest`.
+    void fill_rows_(const Contours& contours) {
+        constexpr double finest = 512;
+        const double share = double(size_of_(contours)) / double(given_count_);
+        const int count = int(std::clamp(finest * std::sqrt(share), 32.0, finest));
+        Geometry::Envelope_2D box;
+        for (const Contour& contour : contours)
+            for (const std::uint32_t index : contour)
+                box.merge(vertices[index]);
+        const double width = box.get_width() / count, height = box.get_height() / count;
+        if (!(width > 0 && height > 0))
+            return;
+
+        // What changes from the cell before.
+        struct Change {
+            int winding = 0;
+            int edges = 0;
+            double low = 0, high = 0; // where the last edge enters and leaves the row
+        };
+        std::vector<Change> changes(std::size_t(count) * (count + 1));
+        const auto centres_before = [&](double distance, double size) {
+            return int(std::clamp(std::ceil(distance / size - 0.5), 0.0, double(count)));
+        };
+        const auto column_of = [&](double x) { return centres_before(x - box.xmin, width); };
+        for (const Contour& contour : contours)
+            for (std::size_t i = 0; i < contour.size(); ++i) {
+                Geometry::Point_2D a = vertices[contour[i]];
+                Geometry::Point_2D b = vertices[contour[(i + 1) % contour.size()]];
+                const int turn = a.y < b.y ? -1 : 1;
+                if (turn > 0)
+                    std::swap(a, b);
+                const auto x_at = [&](double row) {
+                    const double y = std::clamp(box.ymin + row * height, a.y, b.y);
+                    return a.x + (b.x - a.x) * ((y - a.y) / (b.y - a.y));
+                };
+                const int end = centres_before(b.y - box.ymin, height);
+                for (int row = centres_before(a.y - box.ymin, height); row < end; ++row) {
+                    Change& change =
+                        changes[std::size_t(row) * (count + 1) + column_of(x_at(row + 0.5))];
+                    change.winding += turn;
+                    ++change.edges;
+                    change.low = x_at(row);
+                    change.high = x_at(row + 1);
+                }
+            }
+
+        for (int row = 0; row < count; ++row) {
+            const Change* const in_row = &changes[std::size_t(row) * (count + 1)];
+            const auto side_at = [&](int column) {
+                const Change& change = in_row[column];
+                const auto [left, right] = std::minmax(change.low, change.high);
+                int edges = 0;
+                for (int i = column_of(left); i <= column_of(right) && edges < 2; ++i)
+                    edges += in_row[i].edges;
+                const double x = box.xmin + column * width;
+                return edges == 1 ? std::pair(change.low, change.high) : std::pair(x, x);
+            };
+            const double low = box.ymin + row * height, high = box.ymin + (row + 1) * height;
+            int winding = 0, start = -1;
+            for (int column = 0; column <= count; ++column) {
+                winding += in_row[column].winding;
+                const bool is_filled = column < count && is_inside_(winding);
+                if (is_filled == (start >= 0))
+                    continue;
+                if (is_filled) {
+                    start = column;
+                    continue;
+                }
+                const auto left = side_at(std::exchange(start, -1)), right = side_at(column);
+                const auto first = std::uint32_t(vertices.size());
+                vertices.insert(vertices.end(), {{left.first, low},
+                                                 {right.first, low},
+                                                 {right.second, high},
+                                                 {left.second, high}});
+                triangles.push_back({first, first + 1, first + 2});
+                triangles.push_back({first, first + 2, first + 3});
+            }
+        }
     }
 
     // GLU fills a short lone contour with a fan from its first point if all triangles of the fan
@@ -320,6 +420,7 @@ private:
 
     const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tess_{gluNewTess(),
                                                                          gluDeleteTess};
+    Winding_rule rule_ = Winding_rule::odd;
     Geometry::Point_2D centre_{};
     std::size_t given_count_ = 0; // of the first vertices, which the caller has added
     std::size_t work_ = 0;        // that crossings in the pieces so far have made

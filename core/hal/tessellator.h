@@ -14,8 +14,9 @@ class Multi_path;
 
 namespace Vorl_runtimecore::HAL {
 
-// A tessellator cuts a polygon into triangles; its rings may cross themselves and each other. It
-// needs no graphics context, and serves one thread at a time.
+// A tessellator cuts a polygon into triangles; its rings may cross themselves and each other. Where
+// they do so thousands of times, what it fills is only nearly right. It needs no graphics context,
+// and serves one thread at a time.
 //
 // Each step returns the status so far: 0 while all is well. A failure is also written to standard
 // error, and may leave some of the triangles.
@@ -28,7 +29,6 @@ public:
     using Triangle = std::array<std::uint32_t, 3>;
 
     static constexpr int status_failed = -2;
-    static constexpr int status_tangled = -3; // the edges cross too often
 
     // Throws Internal_error_exception if the library gives none.
     explicit Tessellator(Winding_rule rule = Winding_rule::odd);
@@ -47,7 +47,7 @@ public:
     int end_polygon();
 
     // The points that were added, unchanged and in order, and then those where edges cross, or
-    // where a long contour was cut.
+    // where a long contour was cut, or in a tangle.
     std::span<const Geometry::Point_2D> vertices() const;
     std::span<const Triangle> triangles() const;
 

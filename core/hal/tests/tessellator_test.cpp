@@ -59,27 +59,50 @@ TEST(Tessellator, follows_the_winding_rule_where_rings_cross_and_refuses_what_is
 }
 
 // GLU would take hours.
-TEST(Tessellator, gives_up_a_tangle) {
+TEST(Tessellator, fills_half_of_what_crosses_at_random_and_nothing_of_what_is_flat) {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> anywhere(-1, 1);
-    const std::function<Point_2D(int)> points[] = {
-        [&](int) {
-            return Point_2D{anywhere(random), anywhere(random)};
-        },
-        [&](int) {
-            return Point_2D{anywhere(random), 0};
-        },
-        [](int i) {
-            return Point_2D{i % 2 + 0.0, i % 2 + 0.0};
-        }};
+    const struct {
+        std::function<Point_2D(int)> point;
+        double area;
+    } cases[] = {{[&](int) {
+                      return Point_2D{anywhere(random), anywhere(random)};
+                  },
+                  2},
+                 {[&](int) {
+                      return Point_2D{anywhere(random), 0};
+                  },
+                  0},
+                 {[](int i) {
+                      return Point_2D{i % 2 + 0.0, i % 2 + 0.0};
+                  },
+                  0}};
     Tessellator tessellator;
-    for (const auto& point : points) {
+    for (const auto& [point, area] : cases) {
         tessellator.begin_polygon();
         tessellator.begin_contour();
         for (int i = 0; i < 100'000; ++i)
             tessellator.add_point(point(i));
         tessellator.end_contour();
-        EXPECT_EQ(tessellator.end_polygon(), Tessellator::status_tangled);
+        EXPECT_EQ(tessellator.end_polygon(), 0);
+        EXPECT_NEAR(area_of_triangles(tessellator), area, 0.05);
+    }
+}
+
+// A track around a slanting field, with a rest on the way.
+TEST(Tessellator, fills_an_area_whose_edge_is_tangled_in_one_place) {
+    std::mt19937 random(1);
+    std::normal_distribution<double> stray(0, 3);
+    for (const auto rule : {Tessellator::Winding_rule::odd, Tessellator::Winding_rule::non_zero}) {
+        std::vector<Point_2D> ring{{0, 0}, {-300, 900}, {600, 1200}, {900, 300}, {300, 100}};
+        for (int i = 0; i < 5000; ++i)
+            ring.push_back(Point_2D{300, 100} + Point_2D{stray(random), stray(random)});
+        ring.push_back({300, 100});
+        Geometry::Polygon polygon;
+        polygon.add_path(ring);
+        Tessellator tessellator(rule);
+        ASSERT_EQ(tessellator.tesselate(polygon), 0);
+        EXPECT_NEAR(area_of_triangles(tessellator), 900'000, 900);
     }
 }
 

@@ -1,7 +1,6 @@
 #include "core/map_renderer/sequences/area_sequence.h"
 
 #include "core/common/exception.h"
-#include "core/common/report.h"
 #include "core/geometry/base/straightened.h"
 #include "core/geometry/model/multi_path.h"
 #include "core/hal/tessellator.h"
@@ -97,10 +96,7 @@ void Area_sequence::add_fill(const Geometry::Geometry& geometry, const Texture_g
     const auto& paths = static_cast<const Geometry::Multi_path&>(straight.get());
 
     HAL::Tessellator tessellator;
-    const int status = tessellator.tesselate(paths);
-    if (status == HAL::Tessellator::status_tangled)
-        return Common::report("An area is shown by its outline: its edges cross too often");
-    if (status != 0)
+    if (tessellator.tesselate(paths) != 0)
         throw Common::Internal_error_exception("Area sequence tesselation failed",
                                                Common::Library::map_renderer);
 
