@@ -58,8 +58,8 @@ public:
     QObject* declarativePositionSource() const;
     void setDeclarativePositionSource(QObject* source);
 
-    // The Compass of Qt Sensors for the compass mode. Anything else is refused. The map turns by
-    // the azimuth that it gives, which counts from magnetic north.
+    // The Compass of Qt Sensors for the compass mode. Anything else is refused. Its azimuth counts
+    // from magnetic north. Once the position is known, the map turns by true north.
     QObject* compass() const { return LentParts::lend(this, "compass", m_compass.data()); }
     void setCompass(QObject* compass);
 

@@ -5,6 +5,7 @@
 #include "core/map_renderer/map/map.h"
 #include "runtime_qt/core/enum_cast.h"
 #include "runtime_qt/map/map_impl.h"
+#include "runtime_qt/map/position/magnetic_declination.h"
 #include "runtime_qt/map/position/position_fixes.h"
 
 #include <QCompass>
@@ -269,9 +270,16 @@ void PositionDisplay::zoomInOnce() {
     zoomedOnce_ = true;
 }
 
+// The reading counts from magnetic north.
 void PositionDisplay::onCompassReadingChanged() {
-    if (const QCompassReading* reading = compass_ && map_ ? compass_->reading() : nullptr)
-        core_->update_heading(reading->azimuth());
+    const QCompassReading* const reading = compass_ && map_ ? compass_->reading() : nullptr;
+    if (!reading)
+        return;
+    const double declination =
+        lastFix_.isValid()
+            ? magnetic_declination(lastFix_.coordinate(), lastFix_.timestamp().toUTC().date())
+            : 0;
+    core_->update_heading(reading->azimuth() + declination);
 }
 
 } // namespace VorlRuntimeQt

@@ -1,3 +1,4 @@
+#include "runtime_qt/map/position/magnetic_declination.h"
 #include "runtime_qt/map/position/position_display.h"
 #include "runtime_qt/map/tests/map_window.h"
 #include "runtime_qt/map/tests/quadrant_layer.h"
@@ -51,6 +52,21 @@ class PositionDisplayTest : public QObject {
     Q_OBJECT
 
 private slots:
+    // The test values that are published with the World Magnetic Model 2025.
+    void knowsWhereCompassesPoint() {
+        const struct {
+            double latitude, longitude;
+            QDate day;
+            double declination;
+        } cases[] = {
+            {80, 0, {2025, 1, 1}, 1.28},      {0, 120, {2025, 1, 1}, -0.16},
+            {-80, -120, {2025, 1, 1}, 68.78}, {-13, -59, {2027, 7, 2}, -17.49},
+            {-76, -75, {2028, 1, 1}, 29.87},
+        };
+        for (const auto& [latitude, longitude, day, declination] : cases)
+            QVERIFY(qAbs(magnetic_declination({latitude, longitude}, day) - declination) < 0.02);
+    }
+
     void theCompassTurnsTheMapUntilSomebodyElseDoes() {
         TurnedCompass::Factory factory;
         QSensorManager::registerBackend(QCompass::type, "turned", &factory);
@@ -68,7 +84,7 @@ private slots:
         display->setCompass(&compass);
         display->setMode(AutoPanMode::Compass);
         sendFix(source, 0.001);
-        factory.made->turnTo(300);
+        factory.made->turnTo(304); // compasses point 4° west there
         QTRY_COMPARE_WITH_TIMEOUT(qRound(window.map->rotation()), 300, 20000);
         QTRY_VERIFY_WITH_TIMEOUT(Testing::isNear(window.center(), {metresPerDegree / 1000, 0}),
                                  20000);
