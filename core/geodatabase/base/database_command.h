@@ -50,8 +50,7 @@ public:
     virtual void set_geometry_storage(Geometry_storage storage) = 0;
     virtual void set_output_spatial_reference(Reference_ptr reference) = 0;
 
-    // For a GeoPackage column of line strings or polygons, which admits no multi forms.
-    virtual void set_single_part(bool single_part) = 0;
+    virtual void set_shape_form(Shape_form form) = 0;
 
     // The z that a geometry without one is written with.
     virtual void set_default_z(std::optional<double> z) = 0;

@@ -40,6 +40,12 @@ enum class Geometry_storage : std::int16_t {
     geopackage = 2,
 };
 
+// What a GeoPackage's geometry column admits.
+struct Shape_form {
+    bool single_part = false; // and no multi forms
+    bool curves = false;
+};
+
 // Which catalog a database has. It also decides how dates are stored: as Julian days in a
 // geodatabase, as text in a GeoPackage.
 enum class Database_type : std::int32_t { none = 0, geodatabase = 1, geopackage = 2 };

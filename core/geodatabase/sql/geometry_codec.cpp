@@ -2,6 +2,7 @@
 
 #include "core/geodatabase/base/exceptions.h"
 #include "core/geodatabase/definitions/spatial_ref.h"
+#include "core/geometry/base/straightened.h"
 #include "core/geometry/formats/curved_wkb.h"
 #include "core/geometry/formats/ogc_flags.h"
 #include "core/geometry/formats/operator_vorl_shape.h"
@@ -93,11 +94,16 @@ std::shared_ptr<Byte_buffer> Geometry_codec::encode(const Geometry_ptr& geometry
     case Geometry_storage::geopackage: {
         // The standard's rules for lines would cut a track wherever it crosses itself, and drop
         // what it runs along twice.
-        Geometry_ptr simple =
-            geometry->get_dimension() == 1
-                ? simplified_by(as_feature)
-                : simplified_by(shared_operator<Geometry::Operator_simplify_OGC>());
-        if (single_part_) {
+        const auto& by_standard = shared_operator<Geometry::Operator_simplify_OGC>();
+        Geometry_ptr simple;
+        if (geometry->get_dimension() == 1)
+            simple = simplified_by(as_feature);
+        else if (form_.curves && Geometry::has_curves(*geometry) &&
+                 by_standard.is_simple(*geometry, reference_, true, nullptr, nullptr))
+            simple = geometry; // mending would turn the curves into lines
+        else
+            simple = simplified_by(by_standard);
+        if (form_.single_part) {
             using namespace Geometry::Projection_utils;
             simple = rejoin_at_edge(rejoin_at_date_line(simple, reference_), reference_);
         }
@@ -125,18 +131,25 @@ Geometry_codec::Geometry_ptr Geometry_codec::without_gaps_(Geometry_ptr geometry
 std::shared_ptr<Byte_buffer>
 Geometry_codec::encode_geopackage_(const Geometry::Geometry& geometry) const {
     int form = 0;
-    if (single_part_)
+    if (form_.single_part)
         form = geometry.get_dimension() == 2 ? Geometry::write_as_polygon
                                              : Geometry::write_as_line_string;
     std::shared_ptr<Byte_buffer> wkb;
+    bool is_curved = false;
     try {
-        wkb = shared_operator<Geometry::Operator_export_to_WKB>().execute(form, geometry, nullptr);
+        if (form_.curves)
+            wkb = Geometry::export_curved_WKB(geometry, form_.single_part);
+        is_curved = wkb != nullptr;
+        if (!is_curved)
+            wkb = shared_operator<Geometry::Operator_export_to_WKB>().execute(form, geometry,
+                                                                              nullptr);
     } catch (const Common::Invalid_argument_exception&) {
-        if (!single_part_)
+        if (!form_.single_part)
             throw;
         throw Shape_wrong_type_exception("The column holds shapes of one part only.", this_library);
     }
-    const bool with_envelope = wkb->size() > longest_wkb_without_envelope;
+    // The functions that an index calls cannot tell the bounds of curves.
+    const bool with_envelope = is_curved || wkb->size() > longest_wkb_without_envelope;
     const std::size_t header_size = header_sizes[with_envelope];
 
     auto blob = std::make_shared<Byte_buffer>(header_size + wkb->size());

@@ -25,7 +25,7 @@ public:
     void set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref);
     void set_storage(Geometry_storage storage) { storage_ = storage; }
     void set_default_z(std::optional<double> z) { default_z_ = z; }
-    void set_single_part(bool single_part) { single_part_ = single_part; }
+    void set_form(Shape_form form) { form_ = form; }
 
     // Null until the first is set.
     const std::shared_ptr<Spatial_ref>& get_spatial_ref() const { return spatial_ref_; }
@@ -53,7 +53,7 @@ private:
     Reference_ptr reference_;
     Geometry_storage storage_ = Geometry_storage::zq_shape;
     std::optional<double> default_z_;
-    bool single_part_ = false;
+    Shape_form form_;
     bool world_repeats_ = false; // in the column's reference
 };
 

@@ -28,7 +28,7 @@ public:
     void set_spatial_ref(std::shared_ptr<Spatial_ref> spatial_ref) override;
     void set_geometry_storage(Geometry_storage storage) override { codec_.set_storage(storage); }
     void set_output_spatial_reference(Reference_ptr reference) override;
-    void set_single_part(bool single_part) override { codec_.set_single_part(single_part); }
+    void set_shape_form(Shape_form form) override { codec_.set_form(form); }
     void set_default_z(std::optional<double> z) override { codec_.set_default_z(z); }
 
     void set_spatial_index(std::string name) override { filter_.set_indexed(!name.empty()); }

@@ -16,15 +16,23 @@ namespace {
 // Small negative numbers stand for "no row" in too many places.
 constexpr std::int64_t least_provisional_id = 10;
 
-bool has_single_part_column(Database& database, const std::string& table) {
-    return database.get_database_type() == Database_type::geopackage &&
-           database.get_connection_()
-               .connection()
-               .cached("select 1 from gpkg_geometry_columns where table_name = ? collate nocase "
-                       "and upper(geometry_type_name) in ('LINESTRING', 'POLYGON', 'CURVE', "
-                       "'COMPOUNDCURVE', 'CIRCULARSTRING', 'SURFACE', 'CURVEPOLYGON')")
-               .bind_all(unquote_name(table))
-               .step();
+// What a GeoPackage's column admits.
+Shape_form get_shape_form(Database& database, const std::string& table) {
+    if (database.get_database_type() != Database_type::geopackage)
+        return {};
+    Sqlite_rs::Connection& sql = database.get_connection_().connection();
+    auto column = sql.cached("select upper(geometry_type_name) from gpkg_geometry_columns where "
+                             "table_name = ? collate nocase");
+    if (!column.bind_all(unquote_name(table)).step())
+        return {};
+    const std::string type(column[0].text());
+    constexpr std::string_view single[] = {"LINESTRING",    "POLYGON",        "CURVE",
+                                           "COMPOUNDCURVE", "CIRCULARSTRING", "SURFACE",
+                                           "CURVEPOLYGON"};
+    constexpr std::string_view curved[] = {"CURVE",        "COMPOUNDCURVE", "SURFACE",
+                                           "CURVEPOLYGON", "MULTICURVE",    "MULTISURFACE"};
+    return {.single_part = std::ranges::find(single, type) != std::end(single),
+            .curves = std::ranges::find(curved, type) != std::end(curved)};
 }
 
 // Runs an edit, and tells whether it has changed anything: other programs' triggers can drop it
@@ -171,7 +179,7 @@ std::unique_ptr<Database_command> Table::create_write_command_() const {
     auto command = create_command_();
     command->set_table_to_write(get_source_name_());
     if (definition_.find_field(Value_type::geometry))
-        command->set_single_part(has_single_part_column(*database_, definition_.get_name()));
+        command->set_shape_form(get_shape_form(*database_, definition_.get_name()));
     return command;
 }
 

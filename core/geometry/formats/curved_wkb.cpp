@@ -8,6 +8,13 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/model/segment_iterator.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstring>
+#include <numeric>
 
 namespace Vorl_runtimecore::Geometry {
 
@@ -246,6 +253,142 @@ private:
 };
 
 } // namespace
+
+namespace {
+
+// A curve is written as a compound one, of line strings and circular strings in turn.
+class Curved_WKB_exporter {
+public:
+    Curved_WKB_exporter(const Multi_path& shape, bool single_part)
+        : shape_(shape), dimensions_{int(shape.has_attribute(Semantics::Z)),
+                                     int(shape.has_attribute(Semantics::M))} {
+        const bool is_area = shape.get_geometry_type() == Geometry::GEOMETRY_POLYGON;
+        if (!single_part)
+            add_header_(is_area ? multi_surface : multi_curve);
+        const std::size_t count_at = single_part ? 0 : add_count_();
+        std::int32_t parts = 0;
+        for (std::int64_t path = 0; path < shape.get_path_count(); ++parts) {
+            if (!is_area) {
+                add_curve_(path++);
+                continue;
+            }
+            add_header_(curve_polygon);
+            const std::size_t rings_at = add_count_();
+            std::int32_t rings = 0;
+            do {
+                add_curve_(path++);
+                ++rings;
+            } while (path < shape.get_path_count() && !shape.get_impl_()->is_exterior_ring(path));
+            set_count_(rings_at, rings);
+        }
+        if (!single_part)
+            set_count_(count_at, parts);
+        else if (parts != 1)
+            throw_invalid_argument_exception();
+    }
+
+    std::shared_ptr<Byte_buffer> bytes() const {
+        auto buffer = std::make_shared<Byte_buffer>(std::ssize(bytes_));
+        std::memcpy(buffer->data(), bytes_.data(), bytes_.size());
+        return buffer;
+    }
+
+private:
+    template <class Value>
+    void add_(Value value) {
+        const auto bytes = std::bit_cast<std::array<std::byte, sizeof value>>(value);
+        bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+    }
+
+    void add_header_(WKB_type type) {
+        add_(std::uint8_t(1)); // little-endian
+        add_(std::int32_t(type + 1000 * dimensions_[0] + 2000 * dimensions_[1]));
+    }
+
+    std::size_t add_count_() {
+        add_(std::int32_t(0));
+        return bytes_.size() - sizeof(std::int32_t);
+    }
+
+    void set_count_(std::size_t at, std::int32_t count) {
+        std::memcpy(bytes_.data() + at, &count, sizeof count);
+    }
+
+    // `to` differs from `from` for a point half way between these vertices.
+    void add_point_(Point_2D xy, std::int64_t from, std::int64_t to) {
+        add_(xy.x);
+        add_(xy.y);
+        for (const auto semantics : {Semantics::Z, Semantics::M})
+            if (shape_.has_attribute(semantics))
+                add_(std::midpoint(shape_.get_attribute_as_dbl(semantics, from, 0),
+                                   shape_.get_attribute_as_dbl(semantics, to, 0)));
+    }
+
+    void add_curve_(std::int64_t path) {
+        add_header_(compound_curve);
+        const std::size_t pieces_at = add_count_();
+        std::size_t points_at = 0;
+        std::int32_t pieces = 0, points = 0;
+        int former = -1;
+        Segment_iterator segments = shape_.query_segment_iterator();
+        segments.reset_to_path(path);
+        for (segments.next_path(); segments.has_next_segment();) {
+            const Segment& segment = segments.next_segment();
+            const std::int64_t from = segments.get_start_point_index();
+            const std::int64_t to = segments.get_end_point_index();
+            const WKB_type type = is_arc_(segment) ? circular_string : line_string;
+            if (type != former) {
+                former = type;
+                if (pieces++ > 0)
+                    set_count_(points_at, points);
+                add_header_(type);
+                points_at = add_count_();
+                points = 1;
+                add_point_(segment.get_start_xy(), from, from);
+            }
+            if (type == circular_string) {
+                add_point_(segment.get_coord_2D(0.5), from, to);
+                ++points;
+            }
+            add_point_(segment.get_end_xy(), to, to);
+            ++points;
+        }
+        if (pieces > 0)
+            set_count_(points_at, points);
+        set_count_(pieces_at, pieces);
+    }
+
+    static bool is_arc_(const Segment& segment) {
+        return segment.is_curve() &&
+               !static_cast<const Elliptic_arc&>(segment).is_degenerate_to_line();
+    }
+
+    const Multi_path& shape_;
+    const int dimensions_[2];
+    std::vector<std::byte> bytes_;
+};
+
+bool has_only_circular_curves(const Multi_path& shape) {
+    Segment_iterator segments = shape.query_segment_iterator();
+    while (segments.next_path())
+        while (const Segment* const curve = segments.next_curve()) {
+            const auto* const arc = dynamic_cast<const Elliptic_arc*>(curve);
+            if (!arc || !arc->is_circular())
+                return false;
+        }
+    return true;
+}
+
+} // namespace
+
+std::shared_ptr<Byte_buffer> export_curved_WKB(const Geometry& geometry, bool single_part) {
+    if (!Geometry::is_multi_path(geometry.get_geometry_type()))
+        return nullptr;
+    const auto& shape = static_cast<const Multi_path&>(geometry);
+    if (!shape.get_impl_()->has_non_linear_segments() || !has_only_circular_curves(shape))
+        return nullptr;
+    return Curved_WKB_exporter(shape, single_part).bytes();
+}
 
 std::shared_ptr<Geometry> import_curved_WKB(std::span<const std::byte> bytes) {
     return Curved_WKB_importer(bytes).execute();

@@ -5,12 +5,16 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
 #include "core/geodatabase/definitions/sync_replica_definition.h"
+#include "core/geometry/curves/elliptic_arc.h"
 #include "core/geometry/model/point.h"
+#include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
 #include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
 
 #include <gmock/gmock.h>
+
+#include <numbers>
 
 namespace Vorl_runtimecore::Geodatabase {
 namespace {
@@ -333,6 +337,69 @@ TEST(Geopackage_catalog, knows_the_rows_of_views_and_takes_shapes_with_or_withou
 
     // Its ids would each stand for two rows.
     EXPECT_EQ(database->describe<Table>("shares").get_field_name(Value_type::object_id), "");
+}
+
+TEST(Geopackage_catalog, keeps_arcs_in_columns_that_admit_them) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    const struct {
+        const char* type;
+        bool is_area;
+        int arcs;
+    } cases[] = {{"CURVEPOLYGON", true, 2},    {"MULTISURFACE", true, 2},
+                 {"COMPOUNDCURVE", false, 2},  {"MULTICURVE", false, 2},
+                 {"CURVE", false, 2},          {"MULTIPOLYGON", true, 0},
+                 {"MULTILINESTRING", false, 0}};
+    std::string sql = "insert into gpkg_spatial_ref_sys values (7, 'epsg', 25833, '?');";
+    for (const auto& [type, is_area, arcs] : cases) {
+        const std::string name(type);
+        sql += "insert into gpkg_contents (table_name, data_type) values ('" + name +
+               "', 'features'); insert into gpkg_geometry_columns values ('" + name +
+               "', 'geom', '" + name + "', 7, 2, 0); create table " + name +
+               " (fid integer primary key, geom " + name + ");";
+    }
+    Testing::write_geopackage(path, sql);
+    const auto database = Database::open_database(path);
+
+    // A half disc whose border has two arcs, one line between them, and one below them.
+    for (const auto& [type, is_area, arcs] : cases) {
+        SCOPED_TRACE(type);
+        std::shared_ptr<Geometry::Multi_path> shape;
+        if (is_area)
+            shape = std::make_shared<Geometry::Polygon>();
+        else
+            shape = std::make_shared<Geometry::Polyline>();
+        shape->add_path(std::vector<Geometry::Point_2D>{{0, 0}, {10, 10}, {20, 10}, {30, 0}});
+        if (is_area)
+            shape->close_all_paths();
+        for (std::int64_t i = 0; i < 4; ++i)
+            shape->set_attribute(Geometry::Semantics::Z, i, 0, double(i));
+        const double r = 10 * std::numbers::sqrt2 / 2;
+        shape->get_impl_()->replace_segment(0,
+                                            Geometry::Elliptic_arc({0, 0}, {10, 10}, {10 - r, r}));
+        shape->get_impl_()->replace_segment(2,
+                                            Geometry::Elliptic_arc({20, 10}, {30, 0}, {20 + r, r}));
+
+        const auto table = database->open<Table>(type);
+        table->insert({{"geom", shape}});
+        Cursor row = table->query({"geom", ""});
+        ASSERT_TRUE(row.next());
+        const auto stored = std::dynamic_pointer_cast<Geometry::Multi_path>(row[0].get_geometry());
+        EXPECT_EQ(stored->get_impl_()->get_curve_count(), arcs);
+        EXPECT_NEAR(stored->calculate_length_2D(), 10 * std::numbers::pi + (is_area ? 40 : 10),
+                    0.01);
+        EXPECT_NEAR(stored->calculate_area_2D(), is_area ? 50 * std::numbers::pi + 100 : 0, 0.1);
+        EXPECT_EQ(
+            stored->get_attribute_as_dbl(Geometry::Semantics::Z, stored->get_point_count() - 1, 0),
+            3);
+    }
+
+    const auto arc = std::make_shared<Geometry::Polyline>();
+    arc->add_segment(Geometry::Elliptic_arc({0, 0}, {10, 0}, {5, 5}), true);
+    const std::int64_t id = database->open<Table>("CURVE")->insert({{"geom", arc}});
+    EXPECT_EQ(
+        rows_of(*database, "select ST_MaxY(geom) from CURVE where fid = " + std::to_string(id)),
+        "5.0");
 }
 
 TEST(Geopackage_catalog, states_the_extent_of_the_rows_that_are_left) {
