@@ -125,7 +125,10 @@ std::optional<double> Variant::number_if_any() const {
     const std::size_t length = Common::String_utils::str_to_double(*text, value);
     if (length == 0 || is_out_of_range(value, std::string_view(*text).substr(0, length)))
         return std::nullopt;
-    return value;
+    const auto next = std::find_if(text->begin() + std::ptrdiff_t(length), text->end(),
+                                   [](char c) { return Common::Ascii::is_alnum(c); });
+    return next != text->end() && Common::Ascii::is_digit(*next) ? std::nullopt
+                                                                 : std::optional(value);
 }
 
 template std::int32_t Variant::value_as_number() const;

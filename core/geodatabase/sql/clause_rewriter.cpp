@@ -70,8 +70,9 @@ std::string in_backquotes(std::string_view name) {
 
 class Clause_rewriter {
 public:
-    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of)
-        : dates_as_text_(dates_as_text), column_of_(column_of) {
+    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of,
+                    const Name_test& is_misspelt)
+        : dates_as_text_(dates_as_text), column_of_(column_of), is_misspelt_(is_misspelt) {
         while (!clause.empty()) {
             const std::string_view text = clause.substr(0, token_length(clause));
             clause.remove_prefix(text.size());
@@ -92,7 +93,7 @@ public:
         for (std::size_t i = 0; i < tokens_.size(); ++i) {
             Token& token = tokens_[i];
             if (token.is_comparison())
-                compare_({before_(i), after_(last_word_of_operator_(i))});
+                compare_({before_(i), after_(last_word_of_operator_(i))}, relation_(i));
             else if (token.is({"isnull", "notnull"}) || (token.is({"not"}) && is_(i + 1, {"null"})))
                 unify_dates_({before_(i)});
             else if (token.is({"between"}))
@@ -102,9 +103,11 @@ public:
             else if (token.is({"like"}))
                 call_like_(i);
             else if (token.is({"glob", "match", "regexp"}))
-                keep_texts_({before_(i - is_negated_(i)), after_(i)});
+                keep_texts_({before_(i - is_negated_(i)), after_(i)}, is_negated_(i));
             else if (is_(i + 1, {"("}))
                 call_function_(i);
+            else
+                count_factor_(i);
         }
         std::ranges::for_each(tokens_, [this](Token& token) { clear_up_name_(token); });
         std::string clause = start_;
@@ -161,7 +164,8 @@ private:
 
     void unify_range_(std::size_t between) {
         const Operand first = after_(between);
-        compare_({before_(between - is_negated_(between)), first, after_(first.end)});
+        compare_({before_(between - is_negated_(between)), first, after_(first.end)},
+                 Relation::order);
     }
 
     void unify_list_(std::size_t in) {
@@ -171,22 +175,52 @@ private:
             operands.push_back(after_(separator));
             separator = operands.back().end;
         } while (is_(separator, {","}));
-        compare_(operands);
+        compare_(operands, is_negated_(in) ? Relation::difference : Relation::equality);
     }
 
-    void compare_(const std::vector<Operand>& operands) {
-        keep_texts_(operands);
+    enum class Relation { equality, difference, order };
+
+    Relation relation_(std::size_t comparison) const {
+        if (is_(comparison, {"<", "<=", ">", ">="}))
+            return Relation::order;
+        return is_(comparison, {"<>", "!="}) || is_(comparison + 1, {"not", "distinct"})
+                   ? Relation::difference
+                   : Relation::equality;
+    }
+
+    void compare_(const std::vector<Operand>& operands, Relation relation) {
+        keep_texts_(operands, relation != Relation::equality);
         unify_dates_(operands);
+        if (relation == Relation::order)
+            std::ranges::for_each(operands, [this](Operand operand) { count_numbers_(operand); });
+    }
+
+    // SQLite has each text behind all numbers, and calculates with the digits that it begins with.
+    void count_numbers_(Operand operand) {
+        const auto column = column_(operand);
+        if (column && column->may_hold_text && !has_subquery_)
+            call_(operand, "cast(gdb_if_number", " as numeric)");
+    }
+
+    void count_factor_(std::size_t name) {
+        const auto is_sign = [this](std::size_t at) { return is_(at, {"+", "-", "*", "/", "%"}); };
+        const std::size_t begin = name >= 2 && is_(name - 1, {"."}) ? name - 2 : name;
+        if (is_sign(name + 1) || (begin > 0 && is_sign(begin - 1)))
+            count_numbers_({begin, name + 1});
     }
 
     // What the first operand is compared with may be texts in double quotes. A number is greater or
-    // less than any text, so there only what begins like a number or a date is one.
-    void keep_texts_(const std::vector<Operand>& operands) {
+    // less than any text, so there only what begins like a number or a date is one. Nor is the
+    // misspelt name of a column, where a text would find all rows that don't hold it.
+    void keep_texts_(const std::vector<Operand>& operands, bool finds_others) {
         const bool is_text = may_hold_text_(operands.front());
         for (std::size_t i = 1; i < operands.size(); ++i) {
             const auto [begin, end] = operands[i];
-            if (end == begin + 1 && tokens_[begin].is_in_double_quotes())
-                tokens_[begin].may_be_text |= is_text || !is_letter(tokens_[begin].text[1]);
+            if (end != begin + 1 || !tokens_[begin].is_in_double_quotes())
+                continue;
+            const std::string_view text = tokens_[begin].text;
+            tokens_[begin].may_be_text |=
+                !is_letter(text[1]) || (is_text && !(finds_others && is_misspelt_(text)));
         }
     }
 
@@ -219,6 +253,8 @@ private:
             function.written = "gdb_" + function.written;
         if (function.is({"lower"}))
             tokens_[end].after.insert(0, " collate gdb_sigma");
+        if (function.is({"abs", "round"}))
+            count_numbers_(after_(name + 1));
         if (function.is({"date", "time", "datetime", "julianday", "strftime", "unixepoch"})) {
             for (std::size_t i = name + 2; i < end; ++i)
                 tokens_[i].may_be_text = true;
@@ -249,7 +285,7 @@ private:
         const Operand last = escapes ? after_(pattern.end) : pattern;
         if (text.empty() || pattern.empty() || last.empty())
             return; // SQLite will refuse it
-        keep_texts_({text, pattern, last});
+        keep_texts_({text, pattern, last}, negated);
         tokens_[text.begin].before.insert(0, negated ? "(not gdb_like(" : "gdb_like(");
         tokens_[last.end - 1].after += negated ? "))" : ")";
         tokens_[like].written = ",";
@@ -322,6 +358,7 @@ private:
 
     const bool dates_as_text_;
     const Column_finder& column_of_;
+    const Name_test& is_misspelt_;
     bool has_subquery_ = false;
     std::string start_;
     std::vector<Token> tokens_;
@@ -371,6 +408,14 @@ void pass_date(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
     const Sqlite_rs::Value value = arguments[0];
     if (value.is_text() ? read_date_text(value.text()).has_value()
                         : find_geopackage_time(value).has_value())
+        result.set(value);
+}
+
+// Nor do they keep a number column free of texts. One that is a number as a whole, as SQLite makes
+// it of a text that comes into such a column, is one here, too.
+void pass_number(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    const Sqlite_rs::Value value = arguments[0];
+    if (value.is_number() || sqlite3_value_numeric_type(value.handle()) <= SQLITE_FLOAT)
         result.set(value);
 }
 
@@ -424,9 +469,9 @@ int compare_for_people(void*, int length_a, const void* bytes_a, int length_b,
 
 } // namespace
 
-std::string rewrite_clause(std::string_view clause, bool dates_as_text,
-                           const Column_finder& column) {
-    return Clause_rewriter(clause, dates_as_text, column).rewritten();
+std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Column_finder& column,
+                           const Name_test& is_misspelt) {
+    return Clause_rewriter(clause, dates_as_text, column, is_misspelt).rewritten();
 }
 
 bool has_unusual_names(std::string_view clause, const Column_finder& column) {
@@ -451,6 +496,7 @@ void register_query_functions(Sqlite_rs::Connection& connection) {
     connection.create_function("gdb_time_text", 1, pure, &make_time_text);
     connection.create_function("gdb_day_text", 1, pure, &make_day_text);
     connection.create_function("gdb_if_date", 1, pure, &pass_date);
+    connection.create_function("gdb_if_number", 1, pure, &pass_number);
     for (const int arity : {2, 3}) {
         connection.create_function(
             "gdb_like", arity, pure,

@@ -18,9 +18,11 @@ struct Clause_column {
     std::string_view name; // as the table has it
     Date_column date = Date_column::none;
     bool is_number = false;
+    bool may_hold_text = false; // though it is for numbers
     bool is_indexed = false;
 };
 using Column_finder = std::function<std::optional<Clause_column>(std::string_view name)>;
+using Name_test = std::function<bool(std::string_view name)>;
 
 // Makes a where clause that people write mean what they expect, where SQLite's SQL does not:
 //
@@ -30,22 +32,28 @@ using Column_finder = std::function<std::optional<Clause_column>(std::string_vie
 //   has no time, or midnight without an offset, names its day itself.
 //   Throws Invalid_date_exception for a text alone that is no date. One in a GeoPackage's column
 //   counts as null, as it reads, but for an indexed column of days: the index would be of no use.
+// - A text among the numbers of a GeoPackage, such as "3,5", is neither greater nor less than a
+//   number, and nothing is calculated with it. SQLite finds it above all of them, and reckons
+//   with 3.
 // - LIKE, lower and upper know the letters of all scripts. SQLite's own stay as they are, since
 //   indexes and triggers in files rely on them. What `lower` gives is the same with either small
 //   sigma: some programs write "ς" at a word's end, and others "σ".
 // - A name in double quotes that no column has is an error, as it is without them. SQLite takes it
 //   for a text, so that a misspelt one can find every row. It stays a text where people write one:
-//   behind a comparison with a column that may hold it, and in a date function.
+//   behind a comparison with a column that may hold it, and in a date function. But where that
+//   finds the rows with another text, the misspelt name of a column stays a name.
 //
-// `column` finds the names as the clause has them. Dates are stored as Julian days or, for
+// `column` finds the names as the clause has them, and `is_misspelt` tells whether an unknown one
+// seems to be meant for a column's. Dates are stored as Julian days or, for
 // `dates_as_text`, as a GeoPackage's texts.
-std::string rewrite_clause(std::string_view clause, bool dates_as_text,
-                           const Column_finder& column);
+std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Column_finder& column,
+                           const Name_test& is_misspelt);
 
 // Whether a name in the clause may need that: one that is no column's, or not written like it.
 bool has_unusual_names(std::string_view clause, const Column_finder& column);
 
-// The functions and collations that such a clause needs, and the collation `people_order`.
+// The functions and collations that such a clause needs, and the collation `people_order`. Among
+// them, `gdb_if_date` and `gdb_if_number` give null for what is none.
 void register_query_functions(Sqlite_rs::Connection& connection);
 
 // Orders texts as the user's language does. It is for queries alone: in a file, other programs

@@ -111,6 +111,29 @@ const Field_definition* find_field_for_people(const Table_definition& table,
     return found;
 }
 
+// Whether one becomes the other by a single slip behind the first letter: one too many, one too
+// few, a wrong one, or two that have changed places. Very short names are alike by chance.
+bool is_slip_apart(std::string_view name, std::string_view other) {
+    const auto letters = [](std::string_view text) {
+        const std::string small = Common::Unicode::to_lower(unquote_name(text));
+        std::u32string all;
+        for (std::string_view rest = small; !rest.empty();)
+            all += Common::Unicode::take_character(rest);
+        return all;
+    };
+    std::u32string a = letters(name), b = letters(other);
+    if (a.size() > b.size())
+        std::swap(a, b);
+    const auto same = std::size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    if (same == 0 || a.size() < 4 || b.size() - a.size() > 1)
+        return false;
+    if (a.size() < b.size())
+        return a.substr(same) == b.substr(same + 1);
+    if (same + 1 < a.size() && a[same] == b[same + 1] && a[same + 1] == b[same])
+        std::swap(a[same], a[same + 1]);
+    return same == a.size() || a.substr(same + 1) == b.substr(same + 1);
+}
+
 // Somebody who writes a text in double quotes reads how it is done.
 void prepare_query(Database_command& command, const std::string& sql) {
     constexpr std::string_view unknown = "no such column: ";
@@ -258,11 +281,18 @@ void Table::rewrite_clause_(Query_filter& filter) const {
     const Field_definition* const shape = definition_.find_field(Value_type::geometry);
     const bool is_shapefile =
         shape && shape->get_geometry_storage() == Geometry_storage::shape_buffer;
+    std::map<const Field_definition*, bool> may_hold_text;
     const Column_finder column = [&](std::string_view name) -> std::optional<Clause_column> {
         const Field_definition* const field = find_field_for_people(definition_, name);
         if (!field)
             return std::nullopt;
         Clause_column found{.name = field->get_name(), .is_number = is_number(field->get_type())};
+        if (as_text && found.is_number && field->get_type() != Value_type::object_id) {
+            const auto [known, is_new] = may_hold_text.try_emplace(field);
+            if (is_new)
+                known->second = may_hold_text_(found.name);
+            found.may_hold_text = known->second;
+        }
         if (field->get_type() == Value_type::date)
             found.date = (as_text || is_shapefile) && field->get_width() == day_field_width
                              ? Date_column::day
@@ -276,9 +306,29 @@ void Table::rewrite_clause_(Query_filter& filter) const {
     const bool has_dates = std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {
         return field.get_type() == Value_type::date && mentions(unquote_name(field.get_name()));
     });
-    if (has_dates || mentions("like") || mentions("lower") || mentions("upper") ||
-        has_unusual_names(clause, column))
-        filter.set_where_clause(rewrite_clause(clause, as_text, column));
+    const bool may_order_numbers =
+        as_text && (clause.find_first_of("<>+-*/%") != clause.npos || mentions("between") ||
+                    mentions("abs") || mentions("round"));
+    if (has_dates || may_order_numbers || mentions("like") || mentions("lower") ||
+        mentions("upper") || has_unusual_names(clause, column))
+        filter.set_where_clause(rewrite_clause(clause, as_text, column, [&](std::string_view name) {
+            return std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {
+                return is_slip_apart(name, field.get_name());
+            });
+        }));
+}
+
+// Whether another program may have left texts among a column's numbers. An index tells it at once.
+// Without one, conditions cost no more if they expect some.
+bool Table::may_hold_text_(std::string_view column) const {
+    const auto begins_with_column = [&](const Index_definition& index) {
+        return !index.is_spatial() && same_name(index.get_fields().front(), column);
+    };
+    return std::ranges::none_of(definition_.get_indexes(), begins_with_column) ||
+           open_database_()
+               ->query("select 1 from " + quote_name(definition_.get_name()) + " where " +
+                       quote_name(column) + " >= '' limit 1")
+               .next();
 }
 
 std::unique_ptr<Database_command> Table::create_command_() const {

@@ -174,6 +174,7 @@ public:
 
     // Makes the filter's where clause mean what people expect; see `rewrite_clause`.
     void rewrite_clause_(Query_filter& filter) const;
+    bool may_hold_text_(std::string_view column) const;
 
     // A command, not yet prepared, that knows this table's id, shape and editor fields.
     std::unique_ptr<Database_command> create_command_() const;

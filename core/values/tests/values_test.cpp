@@ -49,6 +49,10 @@ TEST(Variant, converts_every_kind) {
     EXPECT_THROW(Variant("1e999").value_as_number<double>(), std::out_of_range);
     EXPECT_THROW(Variant("1e-999").value_as_number<double>(), std::out_of_range);
     EXPECT_THROW(Variant(1).value_as_const_string_ref(), Common::Conversion_failed_exception);
+    for (const char* text : {" 12 ", "12 cm", "12 m2", "12°"})
+        EXPECT_EQ(Variant(text).number_if_any(), 12) << text;
+    for (const char* text : {"12,5", "1.012,5", "12:30", "12 000 m", "12° 30'", ""})
+        EXPECT_EQ(Variant(text).number_if_any(), std::nullopt) << text;
 }
 
 TEST(Property_set, ignores_letter_case_and_keeps_the_last) {

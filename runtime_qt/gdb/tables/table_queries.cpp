@@ -173,7 +173,8 @@ private:
             const std::string value =
                 is_average_date(*this, statistic)
                     ? average_date_(field(on))
-                    : function.toStdString() + '(' + (on == "*" ? "*" : counted_(field(on))) + ')';
+                    : function.toStdString() + '(' +
+                          (on == "*" ? "*" : counted_(field(on), statistic.statisticsType())) + ')';
             append_item(list, value + ' ' + alias_of_(statistic));
         }
         filter.set_subfields(std::move(list));
@@ -199,11 +200,20 @@ private:
         return is_date ? collation_(field(on)) : "";
     }
 
-    // Other programs let people type any text into a GeoPackage's date, which reads as null.
-    std::string counted_(const Field_definition& field) const {
+    // Other programs let people type any text into a GeoPackage's date, which reads as null, and
+    // among its numbers. SQLite would add up the digits that a text begins with, 3 for "3,5".
+    std::string counted_(const Field_definition& field, StatisticsType statistic) const {
         const std::string column = Core_cache::quote_identifier(field.get_name());
-        return field.get_type() == Value_type::date && dates_are_text_
-                   ? "gdb_if_date(" + column + ')' + collation_(field)
+        const Value_type type = field.get_type();
+        if (type == Value_type::date && dates_are_text_)
+            return "gdb_if_date(" + column + ')' + collation_(field);
+        const bool is_for_numbers =
+            type != Value_type::null && type <= Value_type::float64 && type != Value_type::guid;
+        const bool may_be_text = type == Value_type::string || type == Value_type::null;
+        const bool calculates = statistic != StatisticsTypeCount &&
+                                statistic != StatisticsTypeMin && statistic != StatisticsTypeMax;
+        return (is_for_numbers && dates_are_text_) || (may_be_text && calculates)
+                   ? "gdb_if_number(" + column + ')'
                    : column;
     }
 

@@ -899,14 +899,15 @@ private slots:
         for (const char* clause :
              {R"("Notes" IS NOT NULL)", R"("Notes" LIKE '%e%')", R"(length("Notes") > 0)",
               R"("Notes" <> kind)", R"(height < "Notes")", R"("Not""es" < date '1979-01-01')",
+              R"(kind <> "Hieght")", R"(kind NOT IN ("jar", "heights"))",
               R"(id IN (SELECT id FROM finds WHERE "Notes" > 1))"}) {
             QVERIFY2(!resultOf(finds, where(clause)), clause);
-            QVERIFY2(error.contains("no such column: Not") && error.contains("single quotes"),
+            QVERIFY2(error.contains("no such column: ") && error.contains("single quotes"),
                      qPrintable(error));
         }
         const std::pair<const char*, Ids> cases[] = {
             {R"(kind = "jar" and "kind" <> "lamp" and kind <> "")", {1}},
-            {R"(lower(kind) IN ("jar", "pot") or kind like "J%")", {1}},
+            {R"(lower(kind) IN ("jar", "pot", "hieght") or kind like "J%")", {1}},
             {R"(height > "8" and kind between "a" and "k")", {1}},
             {R"(seen < "2000-01-01" and seen < date("now", "-1 day"))", {2}},
             {R"(id IN (SELECT "id" FROM finds AS "all finds" WHERE "all finds".kind = "jar"))",
@@ -1119,6 +1120,26 @@ private slots:
         const QDateTime day(QDate(2026, 6, 1), {}, Qt::UTC);
         QCOMPARE(column(*ends, "first")[0], day.addSecs(6 * 3600).toMSecsSinceEpoch());
         QCOMPARE(column(*ends, "last")[0], day.addSecs(7 * 3600).toMSecsSinceEpoch());
+    }
+
+    void statisticsTakeATextForNoOtherNumber() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('trees', 'attributes');
+            create table trees (id INTEGER PRIMARY KEY, age INTEGER, height TEXT);
+            insert into trees values (1, 4, '4'), (2, '3,5', '3,5'), (3, 2, '2'))");
+        open(path);
+        const std::pair<StatisticsType, double> cases[] = {
+            {StatisticsTypeSum, 6}, {StatisticsTypeAverage, 3},  {StatisticsTypeMin, 2},
+            {StatisticsTypeMax, 4}, {StatisticsTypeVariance, 2}, {StatisticsTypeCount, 2}};
+        for (const auto& [type, expected] : cases) {
+            Query query;
+            query.setOutStatistics({{type, "age", "of numbers"}, {type, "height", "of texts"}});
+            const auto result = resultOf(*m_trees, query);
+            QCOMPARE(column(*result, "of numbers"), QVariantList{expected});
+            if (type != StatisticsTypeCount)
+                QCOMPARE(column(*result, "of texts")[0].toDouble(), expected);
+        }
     }
 
     void aFullDiskIsTheReasonOfARefusedPhoto() {
