@@ -5,6 +5,7 @@
 #include "core/common/string_utils.h"
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/database/database.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 
 #include <unistd.h>
 
@@ -53,6 +54,8 @@ Value_type type_of_first_values(const std::shared_ptr<Database>& database, std::
                 common = Value_type::string;
         }
     } catch (const Common::Sqlite_interrupt_exception&) {
+        if (Sqlite_rs::Work_limit::is_unwanted()) // or the table would keep a poor description
+            throw;
         return common; // of the rows until then
     }
     return common;
@@ -75,6 +78,8 @@ bool has_repeated_ids(const std::shared_ptr<Database>& database, std::string_vie
                            unquote_name(view).c_str(), column.c_str());
         return found;
     } catch (const Common::Sqlite_interrupt_exception&) {
+        if (Sqlite_rs::Work_limit::is_unwanted())
+            throw;
         return false;
     }
 }

@@ -150,7 +150,11 @@ void Feature_source_layer::look_at_file_() {
 // Layers share a pass, which an exception would cancel for all of them.
 void Feature_source_layer::load_items_for_display_(
     Item::Queue& queue, const Pass_ptr& pass, const std::vector<Geometry::Envelope_2D>& envelopes) {
-    const std::stop_callback on_restart(drawing_token_(), [&] { pass->cancel(); });
+    const std::stop_token restart = drawing_token_();
+    const std::stop_callback on_restart(restart, [&] { pass->cancel(); });
+    // To open a view, too, can take seconds. A pass that ends for another reason leaves it open for
+    // the next one.
+    const Sqlite_rs::Work_limit limit(restart);
     const Sqlite_rs::Lock_patience patience(Sqlite_rs::brief_patience);
     try {
         if (const Content content = content_(); content.can_draw())

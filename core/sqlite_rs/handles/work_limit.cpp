@@ -24,7 +24,12 @@ Work_limit::~Work_limit() {
 
 bool Work_limit::count(int steps) {
     Work_limit* const limit = innermost_work_limit;
-    return limit && ((limit->steps_left_ -= steps) < 0 || limit->stop_.stop_requested());
+    return limit && ((limit->steps_left_ -= steps) < 0 || is_unwanted());
+}
+
+bool Work_limit::is_unwanted() {
+    const Work_limit* const limit = innermost_work_limit;
+    return limit && limit->stop_.stop_requested();
 }
 
 } // namespace Vorl_runtimecore::Sqlite_rs

@@ -23,6 +23,9 @@ public:
     // if it has one, and returns whether that is exceeded.
     static bool count(int steps);
 
+    // Whether nobody waits any more for what this thread does.
+    static bool is_unwanted();
+
 private:
     std::int64_t steps_left_;
     const std::stop_token stop_;

@@ -9,6 +9,7 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
+#include "core/sqlite_rs/handles/work_limit.h"
 #include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
 
@@ -439,6 +440,23 @@ TEST(Geopackage_catalog, takes_no_part_of_a_key_for_the_id_of_a_row) {
     EXPECT_FALSE(parcels->describe().get_is_editable());
     EXPECT_ANY_THROW(parcels->delete_rows({7}));
     EXPECT_EQ(rows_of(*database, "select owner from parcels"), "Ada;Bo");
+}
+
+TEST(Geopackage_catalog, describes_a_view_wholly_or_not_at_all_when_nobody_waits_any_more) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values ('sums', 'attributes');
+        create view sums as select 1 as id, (with recursive n(i) as
+            (select 1 union all select i + 1 from n where i < 100000) select sum(i) from n) as total)");
+    const auto database = Database::open_database(path);
+    {
+        std::stop_source stop;
+        stop.request_stop();
+        const Sqlite_rs::Work_limit limit(stop.get_token());
+        EXPECT_THROW(database->open<Table>("sums"), Common::Sqlite_interrupt_exception);
+    }
+    EXPECT_EQ(database->open<Table>("sums")->describe().get_field("total").get_type(), int64);
 }
 
 TEST(Geopackage_catalog, reports_edits_that_a_trigger_drops) {
