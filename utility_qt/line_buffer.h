@@ -20,6 +20,7 @@ public:
     void endLine() { m_isEnded = !m_bytes.isEmpty(); }
     void dropUnfinishedLine();
     void clear();
+    bool isEmpty() const { return m_bytes.isEmpty(); }
     // All that is left.
     QByteArray takeAll();
 

@@ -42,13 +42,23 @@ void AbstractSocket::connectToHost(const QString& hostName, int port, int mode, 
 }
 
 void AbstractSocket::onStateChanged(QAbstractSocket::SocketState state) {
-    if (state == QAbstractSocket::UnconnectedState && m_textMode) {
-        if (m_socket->bytesAvailable() > 0)
-            m_lines.append(m_socket->readAll()); // Qt drops it when the socket connects anew
+    const bool isOver = state == QAbstractSocket::UnconnectedState;
+    if (isOver && m_socket->bytesAvailable() > 0)
+        m_lines.append(m_socket->readAll()); // Qt drops it when the socket connects anew
+    if (isOver && m_textMode)
         m_lines.endLine();
+    m_endsAfterData = isOver && !m_lines.isEmpty();
+    if (m_endsAfterData)
         m_reception.start();
-    }
-    emit stateChanged();
+    else
+        emit stateChanged();
+}
+
+bool AbstractSocket::receiveOrEnd() {
+    const bool hasReceived = receiveNext();
+    if (!hasReceived && std::exchange(m_endsAfterData, false))
+        emit stateChanged();
+    return hasReceived;
 }
 
 void AbstractSocket::close() {

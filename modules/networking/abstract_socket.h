@@ -136,7 +136,7 @@ signals:
     void textModeChanged();
     void textEncodingChanged();
     // A line keeps its line feed, which only the last may lack. One of more than a megabyte comes
-    // in pieces. Of very many lines, the last may come after the connection has ended.
+    // in pieces. The last come before `stateChanged` tells that the connection has ended.
     void dataReceived(const QVariant& data);
 
 protected:
@@ -153,12 +153,16 @@ private:
     static constexpr int longestLine = 1 << 20;
 
     void onStateChanged(QAbstractSocket::SocketState state);
+    bool receiveOrEnd();
 
     std::unique_ptr<QAbstractSocket> m_socket;
     bool m_textMode = false;
     TextEncoding m_textEncoding = TextEncodingUtf8;
     LineBuffer m_lines{longestLine};
-    PacedWork m_reception{[this] { return receiveNext(); }};
+    // The connection has ended, and `stateChanged` tells so once all is handed over: apps then take
+    // what they have got for the whole.
+    bool m_endsAfterData = false;
+    PacedWork m_reception{[this] { return receiveOrEnd(); }};
 };
 
 // A stream of bytes to and from a host.

@@ -10,7 +10,10 @@ TestCase {
     TcpSocket {
         id: tcp
         property var received: []
-        onDataReceived: received.push(data)
+        onDataReceived: {
+            received.push(data)
+            for (const end = Date.now() + 6; Date.now() < end;) {} // the rest waits for its next turn
+        }
         onStateChanged: if (state === TcpSocket.StateUnconnected) received.push("end")
     }
     Component {
@@ -21,7 +24,7 @@ TestCase {
                 received.push(data)
                 for (const end = Date.now() + 2; Date.now() < end;) {}
             }
-            onStateChanged: if (state === TcpSocket.StateUnconnected) connectToHost("127.0.0.1", server.port())
+            onRemotePortChanged: if (state === TcpSocket.StateUnconnected) connectToHost("127.0.0.1", server.port())
         }
     }
     Timer { id: clock; property int ticks; interval: 1; repeat: true; onTriggered: ++ticks }
