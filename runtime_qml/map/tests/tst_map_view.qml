@@ -253,7 +253,9 @@ MapTestCase {
         for (const angle of [55.5, 111, 166.5]) {
             const before = compass.rotation
             map.mapRotation += 55.5
-            compare([map.mapRotation, compass.rotation], [angle, before])
+            compare(map.mapRotation, angle)
+            // Late frames of the turn before may be caught up on.
+            verify(compass.rotation >= before && compass.rotation <= angle - 55.5, compass.rotation)
             wait(120)
         }
         tryCompare(compass, "rotation", 166.5)

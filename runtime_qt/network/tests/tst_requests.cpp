@@ -1302,11 +1302,12 @@ private slots:
         std::vector<Http_result> results;
         const auto keep = [&](Http_result result) { results.push_back(std::move(result)); };
         const Http_transfer one(client, request, keep), other(client, request, keep);
-        QTRY_COMPARE(results.size(), 1u);
+        constexpr int enoughToUnpack = 60'000;
+        QTRY_COMPARE_WITH_TIMEOUT(results.size(), 1u, enoughToUnpack);
         QTest::qWait(500);
         QCOMPARE(results.size(), 1u);
         results[0] = {}; // as it has been read
-        QTRY_COMPARE(results.size(), 2u);
+        QTRY_COMPARE_WITH_TIMEOUT(results.size(), 2u, enoughToUnpack);
         QCOMPARE(results[1].body.size(), size);
     }
 

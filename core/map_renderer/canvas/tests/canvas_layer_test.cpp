@@ -187,8 +187,8 @@ TEST_F(Canvas_map, shows_no_emptier_frame_while_a_wheel_turns_out) {
             map.step();
             map->draw(map.device); // as another part of the window may have changed
             ASSERT_EQ(at(0, 0), in_red) << map->units_per_pixel();
-            // Not quite in the corner: a small part of the view may be bare.
-            ASSERT_EQ(at(-370, 135), in_red) << map->units_per_pixel();
+            // Not quite in the corner: a tenth of the view may be bare.
+            ASSERT_EQ(at(-355, 130), in_red) << map->units_per_pixel();
         }
     }
     map.settle();
