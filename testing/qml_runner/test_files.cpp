@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <ctime>
 #include <set>
 #include <stdexcept>
 
@@ -112,6 +113,12 @@ QUrl TestFiles::url(const QString& path) const {
 
 double TestFiles::peakMegabytes() const {
     return peak_megabytes();
+}
+
+double TestFiles::processorSeconds() const {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
 }
 
 } // namespace Testing

@@ -49,6 +49,8 @@ public:
 
     // See `peak_megabytes`.
     Q_INVOKABLE double peakMegabytes() const;
+    // What this thread has taken so far. Unlike a clock, it does not count how busy others are.
+    Q_INVOKABLE double processorSeconds() const;
 
 private:
     std::list<Temporary_folder> m_folders;

@@ -702,11 +702,16 @@ MapTestCase {
     }
 
     function test_noValueHoldsUpAPopup(row) {
-        const start = Date.now()
-        createTemporaryObject(popups, test, { attributes: { Note: row.value }, popupInfo: {
-            title: "{Note}", fieldInfos: Array(300).fill({ fieldName: "Note", visible: true }),
-            mediaInfos: Array(100).fill({ title: "{Note}", caption: "{Note}", value: { linkURL: "{Note}" } }) } })
-        verify(Date.now() - start < 10000)
+        const secondsWith = value => {
+            const start = TestFiles.processorSeconds()
+            createTemporaryObject(popups, test, { attributes: { Note: value }, popupInfo: {
+                title: "{Note}", fieldInfos: Array(300).fill({ fieldName: "Note", visible: true }),
+                mediaInfos: Array(100).fill({ title: "{Note}", caption: "{Note}", value: { linkURL: "{Note}" } }) } })
+            return TestFiles.processorSeconds() - start
+        }
+        const usual = secondsWith("oak")
+        const ofLong = secondsWith(row.value)
+        verify(ofLong < 10 * usual, ofLong + " s, not " + usual)
     }
 
     function test_theTextsOfAPopupShareALimit_data() {
