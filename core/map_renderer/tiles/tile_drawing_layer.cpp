@@ -15,6 +15,8 @@ namespace Vorl_runtimecore::Map_renderer {
 
 namespace {
 
+constexpr double worth_keeping = 0.5; // share of a view
+
 // Whether any two overlap by more than their rounding.
 bool overlap(const std::vector<Geometry::Envelope_2D>& boxes) {
     for (auto box = boxes.begin(); box != boxes.end(); ++box) {
@@ -40,6 +42,11 @@ std::vector<Geometry::Envelope_2D> places_in_view(const Tile_render_properties& 
         if (Geometry::Envelope_2D place = frame.tile_extent(key); place.intersect(frame.view))
             places.push_back(place);
     return places;
+}
+
+void show_at_once(Tile& tile) {
+    tile.fader.reset(Fader::Type::fade_in, 1, 0);
+    tile.fader.start();
 }
 
 // Each texel that lies on one pixel is shown as it is. Filtering would change nothing there, but
@@ -198,8 +205,7 @@ bool Tile_drawing_layer::lacks_picture(const Render_properties_ptr&,
 // In a pan, new ground may take a while.
 bool Tile_drawing_layer::is_emptier_(const Tile_render_properties& frame,
                                      const Display_properties& display) const {
-    constexpr double worth_keeping = 0.5; // shares of a view
-    constexpr double little = 0.01;
+    constexpr double little = 0.01; // shares of a view
     constexpr double nearly_all = 0.9;
 
     if (!shown_ || shown_->filled < worth_keeping)
@@ -213,13 +219,13 @@ bool Tile_drawing_layer::is_emptier_(const Tile_render_properties& frame,
            std::max(shown_->missing, has_only_moved ? nearly_all : little);
 }
 
-// Where there is no tile of any level yet.
+// Where there is no tile of any level yet that has reached this opacity.
 std::vector<Geometry::Envelope_2D>
 Tile_drawing_layer::gaps_in_(const Tile_render_properties& frame,
-                             std::vector<Geometry::Envelope_2D> gaps) const {
+                             std::vector<Geometry::Envelope_2D> gaps, float opacity) const {
     for (auto entry = ready_tiles_.begin(); entry != ready_tiles_.end() && !gaps.empty(); ++entry) {
         const Tile& tile = *entry->second;
-        if (tile.status != Tile::Status::texture_ready ||
+        if (tile.status != Tile::Status::texture_ready || opacity_of_(tile) < opacity ||
             !tile.envelope.is_intersecting(frame.view))
             continue;
         std::vector<Geometry::Envelope_2D> rest;
@@ -408,6 +414,23 @@ void Tile_drawing_layer::drop_unseen_tiles_(const Tile_render_properties& frame,
         dropped);
 }
 
+// A zoom out may uncover ground while the tiles there still fade in, over others that end before
+// it. Where the last frame was full, the window would go dark.
+void Tile_drawing_layer::end_fades_over_nothing_(const Tile_render_properties& frame,
+                                                 const Display_properties& display) {
+    constexpr double rounding = 1e-6;
+
+    if (!shown_ || shown_->filled < worth_keeping ||
+        is_same_resolution(shown_->resolution, display.units_per_pixel()))
+        return;
+    for (const auto& [key, tile] : ready_tiles_) {
+        Geometry::Envelope_2D place = tile->envelope;
+        if (opacity_of_(*tile) < 1 && place.intersect(frame.view) &&
+            share_of_view(gaps_in_(frame, {place}, 1), frame) > rounding)
+            show_at_once(*tile);
+    }
+}
+
 // From the bottom up: what earlier views left, then the frame's own, the coarser first in both.
 std::vector<Tile_drawing_layer::Tile_quad>
 Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame,
@@ -417,11 +440,10 @@ Tile_drawing_layer::get_render_list_(const Tile_render_properties& frame,
     const std::lock_guard lock(tiles_mutex_);
     for (const auto& [key, tile] : ready_tiles_) {
         tile->fader.step();
-        if (tile->fader.opacity() < 1 && !frame.is_tile_key_valid(tile->key)) {
-            tile->fader.reset(Fader::Type::fade_in, 1, 0); // it fills gaps, or is not seen yet
-            tile->fader.start();
-        }
+        if (tile->fader.opacity() < 1 && !frame.is_tile_key_valid(tile->key))
+            show_at_once(*tile); // it fills gaps, or is not seen yet
     }
+    end_fades_over_nothing_(frame, display);
     drop_unseen_tiles_(frame, needed, dropped);
 
     std::vector<Tile_quad> leftovers, quads;

@@ -140,7 +140,10 @@ private:
 
     bool is_emptier_(const Tile_render_properties& frame, const Display_properties& display) const;
     std::vector<Geometry::Envelope_2D> gaps_in_(const Tile_render_properties& frame,
-                                                std::vector<Geometry::Envelope_2D> places) const;
+                                                std::vector<Geometry::Envelope_2D> places,
+                                                float opacity = 0) const;
+    void end_fades_over_nothing_(const Tile_render_properties& frame,
+                                 const Display_properties& display);
 
     std::vector<Tile_quad> get_render_list_(const Tile_render_properties& frame,
                                             const Display_properties& display);
