@@ -163,8 +163,10 @@ void giveUp(int descriptor, bool isIPv6) {
     sockaddr_in6 own{};
     own.sin6_family = AF_INET6;
     own.sin6_addr = {{{0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xff, 0xff, 127, 0, 0, 1}}};
+    constexpr int mostTries = 100;
     bool isBound = false;
-    for (int tries = 0; !isBound && tries < 3; ++tries) { // Qt may be quicker to go on
+    // Qt's thread may be quicker to go on, and is again and again while the machine is busy.
+    for (int tries = 0; !isBound && tries < mostTries; ++tries) {
         ::connect(descriptor, &nobody, sizeof nobody);
         isBound = ::bind(descriptor, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0;
     }
