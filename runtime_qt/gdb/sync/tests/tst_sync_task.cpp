@@ -1293,6 +1293,7 @@ private slots:
         table.mailbox()->post({{}, all});
         QTRY_COMPARE(table.numberOfFeatures(), 11);
         QVERIFY(query(10).parameter("where").contains("NOT IN"));
+        QTRY_VERIFY(!table.isFetching());
 
         service.server().answer("*/0/query?returnCountOnly=true", jsonReply("{\"count\":20012}"));
         QTest::ignoreMessage(QtWarningMsg, QRegularExpression("lacks features.*20010 more"));
