@@ -1,5 +1,7 @@
 #include "core/sqlite_files/reserved_room.h"
 
+#include "core/sqlite_files/log_format.h"
+
 #include <sqlite3.h>
 
 #include <cstdint>
@@ -11,10 +13,7 @@ namespace Vorl_runtimecore::Sqlite_files {
 
 namespace {
 
-// From SQLite's description of the log.
-constexpr int header_size = 32;
-constexpr int frame_header_size = 24;
-constexpr int checkpoint_lock = 1;
+constexpr int checkpoint_lock = 1; // from SQLite's description of the log
 
 // A question to an open file: whether it does all this already. Another plugin's copy of this code
 // may have opened it (see safe_files.cpp).
@@ -32,10 +31,6 @@ struct Methods : sqlite3_io_methods {
         return *static_cast<Methods*>(const_cast<sqlite3_io_methods*>(file->pMethods));
     }
 };
-
-std::uint32_t read_number(const unsigned char* bytes) {
-    return std::uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
-}
 
 // Makes the file that long, with room for each block. A failure leaves it as it was. SQLite does so
 // itself for files that are to grow by pieces.
@@ -101,7 +96,7 @@ bool has_room_for(sqlite3_file* log, std::int64_t page_count) {
 
 // The last page of a commit comes with the number of pages that the database has from then on.
 int write_log(sqlite3_file* log, const void* bytes, int count, sqlite3_int64 offset) {
-    if (count == frame_header_size && offset >= header_size) {
+    if (count == frame_header_size && offset >= log_header_size) {
         const auto page_count = read_number(static_cast<const unsigned char*>(bytes) + 4);
         if (page_count > 0 && !has_room_for(log, page_count))
             return SQLITE_FULL;

@@ -1,6 +1,7 @@
 #include "core/sqlite_files/safe_files.h"
 
 #include "core/common/ascii.h"
+#include "core/sqlite_files/log_origin.h"
 #include "core/sqlite_files/reserved_room.h"
 
 #include <sqlite3.h>
@@ -85,23 +86,31 @@ void guard_default_files() {
         sqlite3_vfs_register(guarded, true);
 }
 
-void write_journals_back(const std::string& path) {
+Guarded_database::Guarded_database(const std::string& path) {
     register_guarded_files();
-    sqlite3* database = nullptr;
-    sqlite3_file* file = nullptr;
-    const auto open = [&] {
-        return sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE, guarded_files) ==
-                   SQLITE_OK &&
-               sqlite3_file_control(database, "main", SQLITE_FCNTL_FILE_POINTER, &file) ==
-                   SQLITE_OK;
+    if (sqlite3_open_v2(path.c_str(), &handle, SQLITE_OPEN_READWRITE, guarded_files) != SQLITE_OK ||
+        sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK ||
+        !file->pMethods)
+        file = nullptr;
+}
+
+Guarded_database::~Guarded_database() {
+    sqlite3_close(handle);
+}
+
+void write_journals_back(const std::string& path) {
+    const Guarded_database opened(path);
+    sqlite3* const database = opened.handle;
+    const auto has_foreign_log = [&] {
+        return exists(path + "-wal") &&
+               (says_it_has_no_log(opened.file) ||
+                treat_log_of_another(path, [] { return SQLITE_ABORT; }) != SQLITE_OK);
     };
     // Reading anything takes up the journals.
-    if (open() && !read_header(file).empty() &&
-        !(exists(path + "-wal") && says_it_has_no_log(file)) &&
+    if (opened.file && !read_header(opened.file).empty() && !has_foreign_log() &&
         sqlite3_busy_timeout(database, 1000) == SQLITE_OK &&
         sqlite3_exec(database, "PRAGMA schema_version", nullptr, nullptr, nullptr) == SQLITE_OK)
         sqlite3_wal_checkpoint_v2(database, "main", SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
-    sqlite3_close(database);
 }
 
 bool says_it_has_no_log(sqlite3_file* file) {

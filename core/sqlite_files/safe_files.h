@@ -2,6 +2,7 @@
 
 #include <string>
 
+struct sqlite3;
 struct sqlite3_file;
 struct sqlite3_vfs;
 
@@ -18,6 +19,16 @@ int open_if_safe(sqlite3_vfs* system, const char* name, sqlite3_file* file, int 
 // Makes this the rule for whatever the process opens from now on by SQLite's default file system,
 // such as Qt's databases. Starts SQLite, which takes no settings from then on.
 void guard_default_files();
+
+// A database that is opened for changes by this rule. Nothing has been read from it yet.
+struct Guarded_database {
+    explicit Guarded_database(const std::string& path);
+    ~Guarded_database();
+    Guarded_database(const Guarded_database&) = delete;
+
+    sqlite3* handle = nullptr;
+    sqlite3_file* file = nullptr; // null if it cannot be opened
+};
 
 // Writes what a database's journals hold into its own file, as far as nobody else is reading older
 // rows. From then on it is whole without them. Leaves a log alone that belongs to another file, and

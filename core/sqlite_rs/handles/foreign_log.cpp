@@ -1,6 +1,7 @@
 #include "core/sqlite_rs/handles/foreign_log.h"
 
 #include "core/common/report.h"
+#include "core/sqlite_files/log_origin.h"
 #include "core/sqlite_files/safe_files.h"
 
 #include <sqlite3.h>
@@ -28,12 +29,15 @@ int put_foreign_log_aside(const char* path, sqlite3_file* file) {
     if (stat((std::string(path) + "-wal").c_str(), &status) != 0)
         return SQLITE_OK;
     // The lock keeps others from giving the file a log meanwhile. Who has a greater one is writing
-    // without a log.
+    // without a log, or looking into this, too.
     if (file->pMethods->xLock(file, SQLITE_LOCK_SHARED) != SQLITE_OK)
         return SQLITE_OK;
-    const int code = Sqlite_files::says_it_has_no_log(file) ? rename_foreign_log(path) : SQLITE_OK;
+    const bool has_no_log = Sqlite_files::says_it_has_no_log(file);
+    const int code = has_no_log ? rename_foreign_log(path) : SQLITE_OK;
     file->pMethods->xUnlock(file, SQLITE_LOCK_NONE);
-    return code;
+    if (has_no_log || status.st_size == 0 || !S_ISREG(status.st_mode))
+        return code;
+    return Sqlite_files::treat_log_of_another(path, [&] { return rename_foreign_log(path); });
 }
 
 int rename_foreign_log(const char* path) {

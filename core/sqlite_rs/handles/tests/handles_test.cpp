@@ -125,6 +125,69 @@ TEST(Handles, what_a_full_disk_has_taken_fits_into_the_file) {
     }
 }
 
+// A database is left with its last edit in the log. Only the file itself is copied, changed
+// elsewhere and copied back. A large one is told by its header alone.
+TEST(Handles, a_log_is_not_replayed_into_a_changed_copy_of_its_file) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("field.db"), log = file + "-wal";
+    const std::string office = folder.file("office.db");
+    const std::string update = "UPDATE t SET a = 'edited' WHERE id > 290";
+    const std::string addition = "INSERT INTO t VALUES (1000, 'edited' || hex(zeroblob(4500)))";
+    const std::string more = "INSERT INTO t SELECT NULL, a FROM t";
+    const std::string fewer = "DELETE FROM t WHERE id % 3 <> 0";
+    const std::string schema = "CREATE TABLE other (a); DROP TABLE other";
+    struct Case {
+        std::string edit;
+        std::vector<std::string> changes; // each by a program of its own
+        bool is_large;
+        int count;
+    };
+    for (const auto& [edit, changes, is_large, count] :
+         {Case{addition, {fewer}, false, 100}, Case{update, {more}, true, 600},
+          Case{addition, {more}, true, 600}, Case{addition, {schema, schema}, true, 300},
+          Case{update, {}, false, 300}, Case{addition, {}, true, 301}}) {
+        SCOPED_TRACE(edit + "; " + testing::PrintToString(changes));
+        std::filesystem::remove(file);
+        Connection(file, Access::create)
+            .execute("PRAGMA journal_mode = WAL; CREATE TABLE t (id INTEGER PRIMARY KEY, a);"
+                     "WITH n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 300)"
+                     "INSERT INTO t SELECT i, printf('%0100d', i) FROM n");
+        std::string left, left_log, merged;
+        {
+            Connection field(file, Access::read_write);
+            field.execute(edit);
+            left = bytes_of(file);
+            left_log = bytes_of(log);
+            sqlite3_wal_checkpoint_v2(field.handle(), "main", SQLITE_CHECKPOINT_PASSIVE, nullptr,
+                                      nullptr);
+            merged = bytes_of(file);
+        }
+        const auto expect_edits = [&, count = count,
+                                   is_large = is_large](bool has_edits, const std::string& bytes) {
+            std::ofstream(file, std::ios::binary) << bytes;
+            std::ofstream(log, std::ios::binary) << left_log;
+            if (is_large)
+                std::filesystem::resize_file(file, 33 << 20);
+            Connection opened(file, Access::read_write);
+            Statement rows = opened.prepare("SELECT count(*), max(a LIKE 'edited%'),"
+                                            " (SELECT * FROM pragma_integrity_check) FROM t");
+            ASSERT_TRUE(rows.step());
+            EXPECT_EQ(rows[0].integer(), count);
+            EXPECT_EQ(rows[1].integer(), has_edits);
+            EXPECT_EQ(rows[2].text(), "ok");
+            EXPECT_EQ(std::filesystem::remove(log + "-of-replaced-file"), !has_edits);
+        };
+        std::ofstream(office, std::ios::binary) << left;
+        for (const std::string& change : changes)
+            Connection(office, Access::read_write).execute(change);
+        expect_edits(changes.empty(), bytes_of(office));
+        // A checkpoint that was cut off has written some pages.
+        for (const std::size_t written : {std::size_t(512), left.size() / 2})
+            if (changes.empty())
+                expect_edits(true, merged.substr(0, written) + left.substr(written));
+    }
+}
+
 // Other programs fill the log without taking room for it in the file.
 TEST(Handles, a_log_that_does_not_fit_leaves_the_file_as_it_was) {
     const Testing::Temporary_folder folder;
