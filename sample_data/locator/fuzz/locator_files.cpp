@@ -40,7 +40,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     static const Files locators[] = {encode(describe_addresses(region.addresses)),
                                      encode(describe_streets(region.sections)),
                                      encode(describe_places(region.places)),
-                                     encode(describe_coordinates()), encode(describe_grid())};
+                                     encode(describe_coordinates(true)), encode(describe_grid())};
     if (size == 0)
         return 0;
     const Files files = damage(locators[data[0] % std::size(locators)], {data + 1, size - 1});

@@ -50,7 +50,7 @@ Symbol angle_with_letter(std::string name, const std::string& letters) {
 
 // Without letters the latitude comes first, and both have a fraction or a degree sign: "12 17" is
 // no position.
-std::vector<Symbol> degree_symbols() {
+std::vector<Symbol> degree_symbols(bool is_german) {
     const auto pair = [](const char* first, const char* second, int longitude, int latitude) {
         return Alternative{
             {symbol("Opening"), symbol(first), symbol("Comma"), symbol(second), symbol("Closing")},
@@ -72,7 +72,7 @@ std::vector<Symbol> degree_symbols() {
               {{marked}, Result{element(1)}},
               {{pattern("-"), marked}, Result{call("Concatenate", {element(1), element(2)})}}}},
             angle_with_letter("Latitude", "[NSns]"),
-            angle_with_letter("Longitude", "[EOWeow]"),
+            angle_with_letter("Longitude", is_german ? "[EOWeow]" : "[EWew]"),
             angle_symbol("Angle", "DegreeSign"),
             angle_symbol("MarkedAngle", "DegreeMark"),
             {"Number", {{{pattern(decimal)}}, {{pattern("[0-9]+")}}}},
@@ -124,8 +124,8 @@ Description describe_notations(std::string text,
 
 } // namespace
 
-Description describe_coordinates() {
-    return describe_notations("Coordinates", {degree_symbols(), grid_symbols()});
+Description describe_coordinates(bool is_german) {
+    return describe_notations("Coordinates", {degree_symbols(is_german), grid_symbols()});
 }
 
 Description describe_grid() {

@@ -1035,11 +1035,25 @@ Description describe_places(std::span<const Place> places, const Regions& region
     return description;
 }
 
+namespace {
+
+// By how many streets are a "…straße" or "…strasse".
+bool is_german(const Gazetteer& gazetteer) {
+    const auto streets =
+        std::ranges::count_if(gazetteer.sections, [](const Street_section& section) {
+            return section.street.find("traße") != std::string::npos ||
+                   section.street.find("trasse") != std::string::npos;
+        });
+    return streets > 0 && 10 * streets >= std::ssize(gazetteer.sections);
+}
+
+} // namespace
+
 std::string write_locators(const std::string& folder, const Gazetteer& gazetteer) {
     write_locator(folder, "addresses", describe_addresses(gazetteer.addresses, gazetteer.regions));
     write_locator(folder, "streets", describe_streets(gazetteer.sections, gazetteer.regions));
     write_locator(folder, "places", describe_places(gazetteer.places, gazetteer.regions));
-    write_locator(folder, "coordinates", describe_coordinates());
+    write_locator(folder, "coordinates", describe_coordinates(is_german(gazetteer)));
     write_locator(folder, "grid", describe_grid());
 
     const std::vector<std::string> inputs{"Address", "Postcode", "City"};

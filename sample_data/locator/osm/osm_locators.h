@@ -25,8 +25,9 @@ Description describe_streets(std::span<const Street_section> sections, const Reg
 Description describe_places(std::span<const Place> places, const Regions& regions = {});
 
 // Reads "53.557, 13.261", "53°33'25\"N 13°15'40\"E" and MGRS references. It has only the first
-// input.
-Description describe_coordinates();
+// input. In German, an "O" is the east; in French, Spanish and others it is the west, so elsewhere
+// it is refused.
+Description describe_coordinates(bool is_german);
 
 // Reads MGRS references, and gives that of any point in reverse: "MGRS".
 Description describe_grid();

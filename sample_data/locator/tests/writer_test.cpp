@@ -150,6 +150,9 @@ TEST(Locator_writer, an_extract_elsewhere_has_its_own_words) {
     EXPECT_GT(between.lat, 42.3);
     EXPECT_NEAR(position_of(find(*all, "First Ave and West Main St").at(0)).lon, -71.098, 1e-7);
 
+    EXPECT_NEAR(position_of(find(*all, "46,8°N 71,2°W").at(0)).lon, -71.2, 1e-9);
+    EXPECT_TRUE(find(*all, "46,8°N 71,2°O").empty()); // the west in French
+
     EXPECT_TRUE(find(*Geocoder::create(write_locators(folder.path(), {})), "Weg 1").empty());
 }
 
