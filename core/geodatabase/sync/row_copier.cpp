@@ -1,5 +1,6 @@
 #include "core/geodatabase/sync/row_copier.h"
 
+#include "core/common/string_utils.h"
 #include "core/geodatabase/base/change_tracking_names.h"
 #include "core/geodatabase/sync/change_history.h"
 
@@ -31,6 +32,13 @@ std::string batch_sql(const std::string& table, const std::vector<std::string>& 
     return "update " + table + " set " +
            comma_list(count - 1, [&](int i) { return names[i] + " = " + value(i); }) + batch +
            table + '.' + names.back() + " = " + value(count - 1);
+}
+
+// SQLite would make it 0.
+bool is_text_without_number(const Bound_row_value& value) {
+    const Sqlite_rs::Value stored = value.get_value();
+    double number = 0;
+    return stored.is_text() && Common::String_utils::str_to_double(stored.text(), number) == 0;
 }
 
 } // namespace
@@ -86,6 +94,11 @@ void Row_copier::write_batch_() {
 void Row_copier::copy_field_value_(const Column& column, int index) {
     const Bound_row_value& value = column.value;
     if (value.is_null())
+        return command_->bind_null(index);
+    const bool is_number = column.type == Value_type::int16 || column.type == Value_type::int32 ||
+                           column.type == Value_type::int64 || column.type == Value_type::float32 ||
+                           column.type == Value_type::float64;
+    if (is_number && is_text_without_number(value))
         return command_->bind_null(index);
     switch (column.type) {
     case Value_type::int16:

@@ -113,6 +113,14 @@ TEST_P(Deltas, carry_one_replicas_edits_to_another) {
     EXPECT_GE(copy->get_extent()->get_envelope_2D().ymax, 39.9);
 }
 
+TEST_P(Deltas, make_no_number_of_a_text_without_one) {
+    Delta delta;
+    delta.add(wells, updates, {row(1, 11), row(2, 0)});
+    delta.database->execute_sql_("update T_1_2 set Depth = 'deep' where Key = 2");
+    EXPECT_THAT(apply(delta), IsEmpty());
+    EXPECT_EQ(rows_in(table->query({"", "Depth is not null"})), (Rows{{1, 11}, {3, 30}}));
+}
+
 TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
     table->update(1, {{"Local", "mine"}});
     database->create_delta_database(true, false);
