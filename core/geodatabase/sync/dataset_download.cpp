@@ -7,6 +7,7 @@
 #include "core/geodatabase/sync/change_tracking.h"
 #include "core/geodatabase/sync/deletion_effects.h"
 #include "core/geodatabase/sync/delta_rows.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/field_merge.h"
 #include "core/geodatabase/sync/id_map.h"
 #include "core/geodatabase/sync/lost_parts.h"
@@ -279,6 +280,16 @@ private:
         keep_or_drop_(absent, [&](std::int64_t row) { outdated.push_back(row); });
         const auto selection = local_->get_connection_().checkout_selection();
         selection->bind_rows(outdated);
+        // The service has given up these fields, or renamed them. That takes nothing from the rows.
+        std::string given_up;
+        for (const std::string& field :
+             fields_given_up(table_->describe(), sent.describe().get_fields()))
+            given_up += ", " + quote_name(field);
+        if (!given_up.empty())
+            sql_of(*local_).run("create temp table \"gdb$given_up\" as select " +
+                                quote_name(object_id_) + " as \"gdb$row\"" + given_up + " from " +
+                                quote_name(name_) + " where gdb_to_date = " + infinite_date +
+                                " and " + quote_name(object_id_) + " in " + selection->get_name());
         sql_of(*local_).run("delete from " + quote_name(name_) + " where " +
                             quote_name(object_id_) + " in " + selection->get_name());
         Id_map known(*local_);
@@ -286,6 +297,15 @@ private:
             const auto row = std::ranges::lower_bound(present, id, {}, &Present_row::id);
             return row != present.end() && row->id == id && row->is_same;
         });
+        if (given_up.empty())
+            return;
+        given_up.erase(0, 2);
+        sql_of(*local_).run(
+            "update " + quote_name(name_) + " set (" + given_up + ") = (select " + given_up +
+            " from \"gdb$given_up\" where \"gdb$row\" = " + quote_name(name_) + '.' +
+            quote_name(object_id_) + ") where gdb_to_date = " + infinite_date + " and " +
+            quote_name(object_id_) + " in (select \"gdb$row\" from \"gdb$given_up\")");
+        sql_of(*local_).run("drop table \"gdb$given_up\"");
     }
 
     void apply_deletes_(Cursor& rows) {

@@ -34,6 +34,42 @@ std::vector<std::string> entered_fields(const Table_definition& table,
     return names;
 }
 
+std::vector<std::string> fields_given_up(const Table_definition& table,
+                                         const std::vector<Field_definition>& listed) {
+    std::vector<std::string> names;
+    for (const Field_definition& field : table.get_fields()) {
+        if (is_entered_field(table, field) && field.get_editable() &&
+            field.get_type() != Value_type::geometry && !field_exists(listed, field.get_name()))
+            names.push_back(field.get_name());
+    }
+    return names;
+}
+
+std::vector<std::string> new_fields(const Table_definition& table,
+                                    const std::vector<Field_definition>& listed) {
+    std::vector<std::string> names;
+    for (const Field_definition& field : listed) {
+        if (is_entered_field(table, field) && field.get_editable() &&
+            field.get_type() != Value_type::geometry &&
+            !field_exists(table.get_fields(), field.get_name()))
+            names.push_back(field.get_name());
+    }
+    return names;
+}
+
+std::string changes_of_fields(const Table_definition& table,
+                              const std::vector<Field_definition>& listed) {
+    std::string changes;
+    const auto add = [&](const std::string& field, const char* change) {
+        changes += (changes.empty() ? table.get_name() + ": " : ", ") + field + change;
+    };
+    for (const std::string& field : new_fields(table, listed))
+        add(field, " is new");
+    for (const std::string& field : fields_given_up(table, listed))
+        add(field, " is gone");
+    return changes;
+}
+
 Row_values entered_values(const Table_definition& table, const Cursor& row) {
     Row_values values;
     for (const std::string& field : entered_fields(table, row.describe()))

@@ -51,6 +51,15 @@ bool has_same_reference(Database& replica, Database& copy, const std::string& ta
     return one && other ? one->equal_horizontal(*other) : !one && !other;
 }
 
+bool has_same_types(Database& replica, Database& copy, const std::string& name) {
+    const Table_definition table = replica.describe<Table>(name),
+                           other = copy.describe<Table>(name);
+    return std::ranges::all_of(table.get_fields(), [&](const Field_definition& field) {
+        const Field_definition* const present = other.find_field(field.get_name());
+        return !present || present->get_type() == field.get_type();
+    });
+}
+
 // Has the copy serve as a delta that replaces all rows, until the caller's transaction is undone.
 void make_snapshot(const std::shared_ptr<Database>& copy) {
     const Sync_replica_definition replica = copy->get_sync_replica_definition_();
@@ -77,7 +86,8 @@ public:
           acknowledged_(
               database->get_last_upload_time_(name, Difference_from::last_acknowledged_upload)),
           uploaded_(database->get_last_upload_time_(name, Difference_from::last_upload)),
-          left_out_(Held_edits(database_).left_out_of(uploaded_.to_unix_milliseconds(), name)) {
+          left_out_(Held_edits(database_).left_out_of(uploaded_.to_unix_milliseconds(), name)),
+          given_up_(fields_given_up(definition_, copy_->describe().get_fields())) {
         for (const std::string& field :
              entered_fields(definition_, copy_->describe().get_fields())) {
             // A file is one thing with its name, type and size.
@@ -168,6 +178,30 @@ public:
 
     void report_replaced_edits() const { replaced_.report(); }
 
+    // They stay here, in fields that the service has no more.
+    void report_edits_without_field() const {
+        std::map<std::int64_t, std::string> rows;
+        const auto add = [&](std::int64_t row, const auto& is_edited) {
+            for (const std::string& field : given_up_) {
+                if (is_edited(field))
+                    rows[row] += (rows[row].empty() ? "" : ", ") + field;
+            }
+        };
+        constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
+        if (given_up_.empty())
+            return;
+        for (Cursor row = table_->get_inserted_rows(acknowledged); row.next();)
+            add(row.get_id(), [&](const std::string& field) { return !row[field].is_null(); });
+        for (Difference_cursor row = table_->get_changed_rows(acknowledged); row.next();) {
+            const std::vector<std::string> changed = row.get_changed_fields();
+            add(row.get_id(), [&](const std::string& field) {
+                return std::ranges::any_of(changed, name_equals(field));
+            });
+        }
+        report_rows("The service has no field any more for what was entered here",
+                    definition_.get_name(), rows);
+    }
+
 private:
     using Values = std::map<std::string, Row_value>;
 
@@ -176,6 +210,7 @@ private:
         bool is_former; // the service has had it
         bool was_sent;  // it may have got it, or a later one, in an upload without an answer
         Values values;
+        Values given_up; // in fields that the service has no more
     };
 
     Values values_in_(const Cursor& row) const {
@@ -213,12 +248,16 @@ private:
             versions.push_back({version[0].integer(),
                                 is_former,
                                 !is_former && version[2].integer() && !left_out_.contains(id),
+                                {},
                                 {}});
         }
         for (Version& version : versions) {
             Cursor row = query_version(*table_, version.id);
-            if (row.next())
-                version.values = values_in_(row);
+            if (!row.next())
+                continue;
+            version.values = values_in_(row);
+            for (const std::string& field : given_up_)
+                version.given_up.emplace(field, Row_value(row[field], {}));
         }
         return versions;
     }
@@ -290,23 +329,35 @@ private:
         }
         if (definition_.is_attachment_table_() && has_theirs)
             return; // the download keeps both files
+        // Nobody can take these over, but whoever has entered them must not lose them.
+        has_edits |= std::ranges::any_of(versions.back().given_up, [&](const auto& value) {
+            return first.is_former ? value.second != first.given_up.at(value.first)
+                                   : !value.second.is_null();
+        });
         arrived_[id] = std::move(arrived);
         replaced_.add_own_values(id, entered);
         if (!has_edits)
             return forget_edits_(id);
         replaced_.note(their_row, id, &taken);
-        rebase_(id, versions.back().id, their_row, taken, disputed, sent);
+        rebase_(id, versions.back().id, first.is_former, their_row, taken, disputed, sent);
         if (is_disputed && !definition_.is_attachment_table_())
             Held_edits(database_).hold_disputed_row(definition_, id, has_theirs);
     }
 
     // From now on the edits begin from what the service has, and consist of one version.
-    void rebase_(std::int64_t id, std::int64_t present, const Cursor& theirs,
+    void rebase_(std::int64_t id, std::int64_t present, bool was_known, const Cursor& theirs,
                  const Row_copier::Names& taken, const Row_copier::Names& disputed,
                  const Row_copier::Names& sent) {
         backdate_insert(database_, definition_, id, moment_of_download_());
         const std::int64_t former =
             *find_version(database_, definition_, id, moment_of_download_());
+        const std::string name = quote_name(definition_.get_name());
+        for (const std::string& field : given_up_) {
+            if (!was_known) // the service has had the row, but never this value
+                sql_of(database_).run("update " + name + " set " + quote_name(field) +
+                                          " = null where gdb_archive_oid = ?",
+                                      former);
+        }
         remember_disputed_values(database_, definition_, former, disputed);
         note_sent_values(database_, definition_, former, sent);
         const auto copy = [&](std::int64_t version, const std::optional<Row_copier::Names>& names) {
@@ -323,7 +374,6 @@ private:
         copy(former, {});
         if (!taken.empty())
             copy(present, taken);
-        const std::string name = quote_name(definition_.get_name());
         sql_of(database_).run("delete from " + name + " where " + oid_column(definition_) +
                                   " = ? and gdb_archive_oid not in (?, ?)",
                               id, former, present);
@@ -347,6 +397,7 @@ private:
     const Common::Date_time acknowledged_; // the last upload with an answer
     const Common::Date_time uploaded_;     // the last one
     const std::set<std::int64_t> left_out_;
+    const std::vector<std::string> given_up_; // fields that the copy lacks
     Replaced_edits replaced_{*table_};
     std::map<std::int64_t, Row_copier::Names> arrived_; // the fields that the service has from here
     std::vector<Row_copier::Names> parts_;              // the fields that are only changed together
@@ -429,7 +480,8 @@ bool can_renew_replica(Database& replica, Database& copy) {
                return other && is_same_selection(dataset, *other) &&
                       (!replica.exists_(Item_type::table, name) ||
                        (copy.exists_(Item_type::table, name) &&
-                        has_same_reference(replica, copy, name)));
+                        has_same_reference(replica, copy, name) &&
+                        has_same_types(replica, copy, name)));
            });
 }
 
@@ -451,6 +503,47 @@ bool has_same_schema(Database& replica, Database& copy) {
                                                                              relationship_class) &&
            has_same_items<Domain, Coded_value_domain>(replica, copy, coded_value_domain) &&
            has_same_items<Domain, Range_domain>(replica, copy, range_domain);
+}
+
+std::string changes_of_schema(Database& replica, Database& copy) {
+    std::string changes;
+    for (const Table_definition& table : tracked_tables(replica)) {
+        if (!copy.exists_(Item_type::table, table.get_name()))
+            continue;
+        const std::string fields =
+            changes_of_fields(table, copy.describe<Table>(table.get_name()).get_fields());
+        changes += (changes.empty() || fields.empty() ? "" : "; ") + fields;
+    }
+    if (changes.empty() && !has_same_schema(replica, copy))
+        return "they have the same names, but other properties or choices";
+    return changes;
+}
+
+bool leaves_values_behind(Database& replica, Database& copy) {
+    return std::ranges::any_of(tracked_tables(replica), [&](const Table_definition& table) {
+        if (table.is_attachment_table_() || !copy.exists_(Item_type::table, table.get_name()))
+            return false;
+        const auto present = copy.open<Table>(table.get_name());
+        const std::vector<Field_definition> fields = present->describe().get_fields();
+        const auto own =
+            own_values(*replica.open<Table>(table.get_name()), fields_given_up(table, fields));
+        if (own.empty())
+            return false;
+        const std::vector<std::string> candidates = new_fields(table, fields);
+        for (Cursor row = present->query(); row.next();) {
+            const auto values = own.find(row.get_global_id());
+            if (values == own.end())
+                continue;
+            const auto is_here = [&](const Row_value& value) {
+                return std::ranges::any_of(candidates, [&](const std::string& field) {
+                    return Row_value(row[field], {}) == value;
+                });
+            };
+            if (!std::ranges::all_of(values->second, is_here))
+                return true;
+        }
+        return false;
+    });
 }
 
 void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_ptr<Database>& copy,
@@ -492,8 +585,10 @@ void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_p
     }
     transaction->commit();
     marking->abort();
-    for (const auto& merge : merges)
+    for (const auto& merge : merges) {
         merge->report_replaced_edits();
+        merge->report_edits_without_field();
+    }
 }
 
 } // namespace Vorl_runtimecore::Geodatabase

@@ -15,21 +15,6 @@ namespace {
 
 constexpr std::size_t most_listed_rows = 50;
 
-void report_rows(const char* what, const std::string& table,
-                 const std::map<std::int64_t, std::string>& fields_by_row) {
-    std::string rows;
-    std::size_t count = 0;
-    for (const auto& [row, fields] : fields_by_row) {
-        if (++count > most_listed_rows)
-            break;
-        rows += (count > 1 ? ", " : "") + std::to_string(row) +
-                (fields.empty() ? "" : " (" + fields + ')');
-    }
-    if (count > 0)
-        Common::report("%s, in %s: %s%s", what, table.c_str(), rows.c_str(),
-                       count > most_listed_rows ? " …" : "");
-}
-
 // Names between commas.
 std::string joined(const std::set<std::string>& fields, const char* comma) {
     std::string text;
@@ -66,6 +51,46 @@ void store_own_fields(Database& database, const std::string& table, std::int64_t
 }
 
 } // namespace
+
+std::map<Guid, std::vector<Row_value>> own_values(Table& table,
+                                                  const std::vector<std::string>& fields) {
+    Database& database = *table.get_database();
+    const std::string &name = table.describe().get_name(), oid = oid_column(table.describe());
+    std::map<Guid, std::vector<Row_value>> values;
+    if (fields.empty() || !sql_of(database).table_exists("GDB_OwnValues"))
+        return values;
+    for (Sqlite_rs::Statement own =
+             sql_of(database).query("select ObjectId from GDB_OwnValues where TableName = ?", name);
+         own.step();) {
+        const std::set<std::string> entered = own_fields(database, name, own[0].integer());
+        if (std::ranges::none_of(fields,
+                                 [&](const auto& field) { return entered.contains(field); }))
+            continue;
+        Cursor row = table.query({"", oid + " = " + std::to_string(own[0].integer())});
+        if (!row.next())
+            continue;
+        for (const std::string& field : fields) {
+            if (entered.contains(field) && !row[field].is_null())
+                values[row.get_global_id()].emplace_back(row[field]);
+        }
+    }
+    return values;
+}
+
+void report_rows(const char* what, const std::string& table,
+                 const std::map<std::int64_t, std::string>& fields_by_row) {
+    std::string rows;
+    std::size_t count = 0;
+    for (const auto& [row, fields] : fields_by_row) {
+        if (++count > most_listed_rows)
+            break;
+        rows += (count > 1 ? ", " : "") + std::to_string(row) +
+                (fields.empty() ? "" : " (" + fields + ')');
+    }
+    if (count > 0)
+        Common::report("%s, in %s: %s%s", what, table.c_str(), rows.c_str(),
+                       count > most_listed_rows ? " …" : "");
+}
 
 std::string attachment_name(Database& database, const Table_definition& table, std::int64_t row) {
     if (!table.is_attachment_table_())

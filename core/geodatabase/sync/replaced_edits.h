@@ -41,6 +41,15 @@ private:
     Fields_by_row replaced_, to_be_replaced_, kept_files_, returned_files_;
 };
 
+// The values of these fields that were entered here and that the service has accepted, by the
+// global ids of their rows. Null ones are left out.
+std::map<Guid, std::vector<Row_value>> own_values(Table& table,
+                                                  const std::vector<std::string>& fields);
+
+// Logs the object ids of these rows, each with some of its fields. Says nothing if there are none.
+void report_rows(const char* what, const std::string& table,
+                 const std::map<std::int64_t, std::string>& fields_by_row);
+
 // Of the attachment in this row, which may be deleted; empty for the rows of other tables.
 std::string attachment_name(Database& database, const Table_definition& table, std::int64_t row);
 

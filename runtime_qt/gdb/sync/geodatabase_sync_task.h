@@ -52,9 +52,9 @@ public:
     void setRecoveryDir(const QString& folder) { recoveryDir_ = folder; }
 
     // A file at `path` stays until the new one has wholly arrived and opens. One with edits that
-    // have not been uploaded becomes the new one, but keeps them. It refuses to if that has other
-    // layers or another area. Without `useCachedJob` a recorded job is dropped. The service is told
-    // to forget the replica that was there.
+    // have not been uploaded becomes the new one, but keeps them and its fields. It refuses to if
+    // that has other layers, another area or a field of another type. Without `useCachedJob` a
+    // recorded job is dropped. The service is told to forget the replica that was there.
     void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
                              bool useCachedJob = true);
 

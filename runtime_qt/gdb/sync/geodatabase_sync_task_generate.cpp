@@ -179,27 +179,22 @@ std::shared_ptr<Core_gdb::Database> open_replica(const QString& path) {
     }
 }
 
-// What was synced since the state to which a service was set back may be nowhere else. So the
-// former geodatabase stays beside the new one, unless that fails.
+// What was synced since the state to which a service was set back may be nowhere else, and so may
+// what was entered in a field that it has given up. So the former geodatabase stays beside the new
+// one, unless that fails.
 class Former_geodatabase {
 public:
     Former_geodatabase(Core_gdb::Database& replica, const QString& downloaded)
-        : file_(QString::fromStdString(replica.get_file())) {
+        : replica_(replica), file_(QString::fromStdString(replica.get_file())) {
         const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
-        const bool isSetBack = Core_gdb::is_set_back(replica, *copy);
+        isSetBack_ = Core_gdb::is_set_back(replica, *copy);
         isOfSameService_ =
             Core_gdb::is_same_service(replica.get_sync_replica_definition_().service_name,
                                       copy->get_sync_replica_definition_().service_name);
+        leavesValuesBehind_ = isOfSameService_ && Core_gdb::leaves_values_behind(replica, *copy);
         Core_gdb::Database::close(copy);
-        if (!isSetBack)
-            return;
-        for (int number = 1; kept_.isEmpty() || QFile::exists(kept_); ++number)
-            kept_ = file_.absolutePath() + '/' + file_.completeBaseName() + "_former" +
-                    (number > 1 ? QString::number(number) : "") + '.' + file_.suffix();
-        auto removal = qScopeGuard([this] { QFile::remove(kept_); }); // of a part
-        replica.execute_sql_("vacuum into " +
-                             Vorl_runtimecore::Sqlite_rs::quote_text(kept_.toStdString()));
-        removal.dismiss();
+        if (isSetBack_)
+            copy_();
     }
 
     Former_geodatabase(const Former_geodatabase&) = delete;
@@ -209,19 +204,41 @@ public:
     }
 
     // Whether the service need not know it any more, once the new one is there.
-    bool isOutOfUse() const { return isOfSameService_ && kept_.isEmpty(); }
+    bool isOutOfUse() const { return isOfSameService_ && !isSetBack_; }
+
+    // The new one is about to take its place, with other fields.
+    void prepareReplacement() {
+        if (leavesValuesBehind_ && kept_.isEmpty())
+            copy_();
+    }
 
     void keep() {
         if (!kept_.isEmpty())
-            qWarning("The service was set back to an earlier state. What %s had is kept in %s.",
+            qWarning("%s What %s had is kept in %s.",
+                     isSetBack_ ? "The service was set back to an earlier state."
+                                : "The service has no field any more for values that were entered "
+                                  "here.",
                      qUtf8Printable(file_.filePath()), qUtf8Printable(kept_));
         kept_.clear();
     }
 
 private:
+    void copy_() {
+        for (int number = 1; kept_.isEmpty() || QFile::exists(kept_); ++number)
+            kept_ = file_.absolutePath() + '/' + file_.completeBaseName() + "_former" +
+                    (number > 1 ? QString::number(number) : "") + '.' + file_.suffix();
+        auto removal = qScopeGuard([this] { QFile::remove(kept_); }); // of a part
+        replica_.execute_sql_("vacuum into " +
+                              Vorl_runtimecore::Sqlite_rs::quote_text(kept_.toStdString()));
+        removal.dismiss();
+    }
+
+    Core_gdb::Database& replica_;
     const QFileInfo file_;
     QString kept_; // empty if there is nothing to keep
     bool isOfSameService_ = false;
+    bool isSetBack_ = false;
+    bool leavesValuesBehind_ = false;
 };
 
 // The replica stays, and takes the rows of the new one, so that whoever has it open goes on with
@@ -229,6 +246,7 @@ private:
 bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
                        const QString& downloaded, const Sync_process_recovery_info& lastSync) {
     bool hasEdits = false, isRenewed = false;
+    QString changes;
     const auto renew = [&] {
         const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
         const auto closing = qScopeGuard([&] { Core_gdb::Database::close(copy); });
@@ -237,6 +255,7 @@ bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
                     (hasEdits || Core_gdb::has_same_schema(*replica, *copy));
         if (!isRenewed)
             return;
+        changes = QString::fromStdString(Core_gdb::changes_of_schema(*replica, *copy));
         const auto upload = latest_upload_gen(replica->get_sync_replica_definition_());
         std::vector<std::shared_ptr<Core_gdb::Database>> beforeUpload;
         for (const QString& path : lastSync.others_delta_paths())
@@ -245,6 +264,8 @@ bool renew_geodatabase(const std::shared_ptr<Core_gdb::Database>& replica,
     };
     try {
         Core_gdb::make_long_change(*replica, renew);
+        if (isRenewed)
+            log_changed_fields(QString::fromStdString(replica->get_file()), changes);
         return isRenewed;
     } catch (const std::exception&) {
         throw Job_failure({-1,
@@ -279,6 +300,8 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
             return isOutOfUse;
         }
     }
+    if (former && replica->get_changed_tables().empty())
+        former->prepareReplacement();
     const QString beside = path + ".download";
     move_beside_target(downloaded, beside);
     auto putting_back = qScopeGuard([&] {
@@ -292,8 +315,8 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
     if (replica && !replica->get_changed_tables().empty())
         throw Job_failure("The geodatabase " + path +
                           " has edits that have not been uploaded, and the new one is of other "
-                          "layers or a smaller area. Ask for the same again, or move it away "
-                          "first.");
+                          "layers or a smaller area, or has a field of another type. Sync it, ask "
+                          "for the same again, or move it away first.");
     putting_back.dismiss();
     replace_geodatabase(beside, path);
     if (former)

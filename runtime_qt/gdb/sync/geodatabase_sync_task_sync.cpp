@@ -12,7 +12,9 @@
 #include <QCryptographicHash>
 #include <QFileInfo>
 #include <QMetaMethod>
+#include <QMutex>
 #include <QScopeGuard>
+#include <QSet>
 #include <QUuid>
 
 namespace VorlRuntimeQt {
@@ -38,6 +40,20 @@ constexpr int mostPiecesOfEdits = 5;
 void log_contents(const char* direction, Replica replica, QString delta) {
     logging_failure("Cannot read a delta of " + replica.path(), [&] {
         qInfo().noquote() << "Sync of" << replica.path() << direction << replica.contents_of(delta);
+    });
+}
+
+// Once for each difference while the process runs: it lasts for many syncs.
+void log_new_schema(const Replica& replica, const QString& delta) {
+    static QMutex mutex;
+    static QSet<QString> told;
+    logging_failure("Cannot read the fields of " + replica.path(), [&] {
+        const QString changes = replica.changed_fields_in(delta);
+        const QMutexLocker lock(&mutex);
+        if (const QString key = replica.path() + '\n' + changes; !told.contains(key)) {
+            told.insert(key);
+            log_changed_fields(replica.path(), changes);
+        }
     });
 }
 
@@ -95,6 +111,7 @@ Exchanged_edits apply_sync_job_results(GeodatabaseSyncStatusInfo end, Replica re
         if (has_delta) {
             refusals = replica.read_refusals(record.server_delta_path());
             log_contents("receives", replica, record.server_delta_path());
+            log_new_schema(replica, record.server_delta_path());
         }
         if (end.status() == GeodatabaseStatusCompletedWithErrors && refusals.empty())
             throw Job_failure("The service has not told what it refused.");

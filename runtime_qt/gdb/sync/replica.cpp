@@ -3,6 +3,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/delta_catalog.h"
+#include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/sync/overtaken_edits.h"
@@ -16,6 +17,7 @@
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
+#include <QDebug>
 #include <QFileInfo>
 
 namespace VorlRuntimeQt {
@@ -175,6 +177,13 @@ QString list_rows(Core_gdb::Database& local, const std::string& name, Core_gdb::
 
 } // namespace
 
+void log_changed_fields(const QString& path, const QString& changes) {
+    if (!changes.isEmpty())
+        qWarning().noquote() << "The service has other fields than" << path + ':' << changes + '.'
+                             << "The file keeps its own until all edits are sent and it is "
+                                "generated again to the same path.";
+}
+
 Replica::Replica(const Geodatabase& geodatabase) : cache_(geodatabase.featureCache()) {
     const QFileInfo file(geodatabase.path());
     path_ = file.exists() ? file.canonicalFilePath() : geodatabase.path();
@@ -329,6 +338,25 @@ QString Replica::contents_of(const QString& delta_path) const {
                                    list_rows(*local.database(), table, *delta, listed)));
     }
     return tables.isEmpty() ? "nothing" : tables.join("; ");
+}
+
+QString Replica::changed_fields_in(const QString& delta_path) const {
+    const auto delta = open_delta(delta_path);
+    const auto local = cache_->read_database();
+    Core_gdb::Catalog_delta_dataset catalog;
+    catalog.open_catalog_delta_dataset(delta);
+    QStringList tables;
+    for (const auto& [listed, name, type] : catalog.get_delta_tables()) {
+        if (!lists_present_rows(type) || !local->exists_(Core_gdb::Item_type::table, name))
+            continue;
+        const auto table = local->describe<Core_gdb::Table>(name);
+        const auto fields = delta->describe<Core_gdb::Table>(listed).get_fields();
+        if (!table.is_attachment_table_())
+            tables.append(QString::fromStdString(Core_gdb::changes_of_fields(table, fields)));
+    }
+    tables.removeAll("");
+    tables.removeDuplicates();
+    return tables.join("; ");
 }
 
 qint64 Replica::upload_generation() const {

@@ -10,6 +10,9 @@
 
 namespace VorlRuntimeQt {
 
+// Tells how the service's fields differ from those of the file. Says nothing if they don't.
+void log_changed_fields(const QString& path, const QString& changes);
+
 // A Replica is the sync state of a geodatabase. It keeps the file open, and any thread may use it,
 // so this is what a job takes along. All that fails throws.
 class Replica {
@@ -73,6 +76,9 @@ public:
     // What a delta carries, for the log: the counts and the first rows for each table, by their
     // object ids here. Rows that are not here go by their global ids.
     QString contents_of(const QString& delta_path) const;
+
+    // How the service's fields in this delta differ from those here, for the log.
+    QString changed_fields_in(const QString& delta_path) const;
 
     // Tells the latest upload from every other, and from itself before its edits were undone.
     qint64 upload_generation() const;

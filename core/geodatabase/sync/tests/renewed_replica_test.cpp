@@ -21,9 +21,10 @@ constexpr Guid new_id{{9}};
 
 class Renewed_replica : public testing::TestWithParam<Sync_model> {
 protected:
-    static std::shared_ptr<Database> make(const Guid& id) {
+    static std::shared_ptr<Database> make(const Guid& id, const Field_definition& local = {
+                                                              "Local", Value_type::string, 50}) {
         auto database = Database::create_memory_database();
-        fill(*database, GetParam());
+        fill(*database, GetParam(), local);
         database->change_replica_([&](Sync_replica_definition& replica) {
             replica.replica_id = id;
             replica.server_gen = 70;
@@ -256,6 +257,61 @@ TEST_P(Renewed_replica, tells_the_log_which_values_from_here_are_replaced) {
                 testing::HasSubstr(R"(entered here, in Well's "A": 2 (Depth))"));
 }
 
+// Wells 1 and 7 have edits, well 2 was synced, and well 4 has gone with an upload without an
+// answer.
+TEST_P(Renewed_replica, keeps_what_was_entered_in_a_field_that_the_service_renames) {
+    const auto renamed = make(new_id, {"Lokal", Value_type::string, 50});
+    ours->update(2, {{"Local", "synced"}});
+    database->create_delta_database(true, false);
+    acknowledge_upload(*database, {wells}, {});
+    const auto add = [&](int key) {
+        Row_values values = row(key, 10 * key);
+        values["Local"] = "mine";
+        ours->insert(values, true);
+    };
+    add(4);
+    database->create_delta_database(true, false);
+    ours->update(1, {{"Local", "mine"}});
+    add(7);
+    serve(*renamed, row(4, 40));
+    for (const int key : {1, 2})
+        serve(*renamed, {{"Key", key}, {"Depth", key}});
+
+    ASSERT_TRUE(can_renew_replica(*database, *renamed));
+    EXPECT_THAT(changes_of_schema(*database, *renamed),
+                testing::HasSubstr("Lokal is new, Local is gone"));
+    for (int time = 0; time < 2; ++time) {
+        testing::internal::CaptureStderr();
+        renew_replica(database, renamed, true);
+        EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                    testing::HasSubstr("-11 (Local), -10 (Local), 1 (Local)"));
+        end_undone_edits(*database);
+        EXPECT_EQ(rows_in(ours->query({"", "Local = 'mine'"})), (Rows{{1, 1}, {4, 40}, {7, 70}}));
+        EXPECT_EQ(rows_in(ours->query({"", "Local = 'synced'"})), (Rows{{2, 2}}));
+        EXPECT_EQ(rows_in(ours->get_changed_rows(unsent)), (Rows{{1, 1}, {4, 40}}));
+        EXPECT_THAT(Held_edits(*database).list(), IsEmpty());
+    }
+
+    EXPECT_TRUE(leaves_values_behind(*database, *renamed));
+    serve(*renamed, {{"Key", 2}, {"Lokal", "synced"}});
+    EXPECT_FALSE(leaves_values_behind(*database, *renamed));
+}
+
+TEST_P(Renewed_replica, keeps_edits_of_a_field_that_gets_other_properties) {
+    Field_definition fixed("Local", Value_type::string, 50);
+    fixed.set_not_editable();
+    ours->update(1, {{"Local", "mine"}});
+    for (const Field_definition& field : {{"Local", Value_type::string, 2}, fixed}) {
+        const auto changed = make(new_id, field);
+        ASSERT_TRUE(can_renew_replica(*database, *changed));
+        EXPECT_NE(changes_of_schema(*database, *changed), "");
+        renew_replica(database, changed, false);
+        EXPECT_EQ(rows_in(ours->query({"", "Local = 'mine'"})), (Rows{{1, 10}}));
+        EXPECT_EQ(ours->get_changed_rows_count(unsent), 1);
+    }
+    EXPECT_FALSE(can_renew_replica(*database, *make(new_id, {"Local", Value_type::int32})));
+}
+
 Query_geometry square(int size) {
     const std::string far = std::to_string(size);
     const auto point = [](const std::string& x, const std::string& y) {
@@ -289,6 +345,11 @@ TEST_P(Renewed_replica, has_the_layers_and_at_least_the_area_of_the_former_one) 
     limit(*copy, 2);
     copy->change_replica_([](Sync_replica_definition& replica) {
         replica.sync_datasets[0].where_clause = "Depth > 20";
+    });
+    EXPECT_FALSE(can_renew_replica(*database, *copy));
+    copy->change_replica_([](Sync_replica_definition& replica) {
+        replica.sync_datasets[0].where_clause.clear();
+        replica.sync_datasets[0].layer_id = 5;
     });
     EXPECT_FALSE(can_renew_replica(*database, *copy));
 }

@@ -61,14 +61,15 @@ inline std::int64_t id_of(Table& table, int key) {
 
 // As a service would make it, a minute ago: layer 0 has three wells, with unique keys and
 // attachments, and layer 1 has one note.
-inline void fill(Database& database, Sync_model model) {
+inline void fill(Database& database, Sync_model model,
+                 const Field_definition& local = {"Local", Value_type::string, 50}) {
     const auto transaction = database.start_transaction();
     const auto then = Common::Date_time::now() - std::chrono::minutes(1);
     database.get_connection_().set_last_upload_time(then);
     for (const std::string name : {wells, notes}) {
         Table_definition definition = definition_of(name);
         definition.set_change_tracked(true);
-        definition.add_field({"Local", Value_type::string});
+        definition.add_field(local);
         definition.add_index({"", Index_definition::Index_type::unique, "Key"});
         definition.add_index({"", Index_definition::Index_type::spatial, "Shape"});
         if (name == wells)

@@ -20,6 +20,15 @@ namespace {
 std::mutex logged_mutex;
 QString logged;
 
+// For as long as the result lives.
+auto collectLog() {
+    const auto former = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) {
+        const std::lock_guard lock(logged_mutex);
+        logged += text;
+    });
+    return qScopeGuard([former] { qInstallMessageHandler(former); });
+}
+
 void addFile(FeatureService& service, const FeatureService::Row& feature, const QString& text) {
     service.editAttachment({{"REL_GLOBALID", feature["GlobalID"]},
                             {"ATT_NAME", text},
@@ -1100,6 +1109,53 @@ private slots:
             former.geodatabaseFeatureTableByLayerId(FeatureService::Visits)->numberOfFeatures(), 3);
     }
 
+    // The service has renamed "Zustan" to "Status" since the file was made.
+    void whatWasEnteredInARenamedFieldStays() {
+        const auto collecting = collectLog();
+        const auto timesTold = [] {
+            const std::lock_guard lock(logged_mutex);
+            return std::exchange(logged, {}).count("Observations: Status is new, Zustan is gone");
+        };
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.geodatabase.reset();
+        const QString path = outing.folder.filePath("visits.geodatabase");
+        QByteArray bytes = FileUtility::readFile(path);
+        QVERIFY(FileUtility::writeFile(path, bytes.replace("Status", "Zustan")));
+        outing.geodatabase = std::make_unique<Geodatabase>(path);
+        const auto state = [](const Geodatabase& geodatabase) {
+            return geodatabase.geodatabaseFeatureTableByLayerId(FeatureService::Observations)
+                ->feature(2)
+                ->attributeValue("Zustan")
+                .toString();
+        };
+
+        const QString first = outing.service.rows(0)[0]["GlobalID"].toString();
+        for (const int count : {5, 6}) {
+            outing.service.edit(0, {{"GlobalID", first}, {"Count", count}});
+            QCOMPARE(outing.sync(), "done");
+        }
+        QCOMPARE(timesTold(), 1);
+
+        Feature* const feature = outing.observations().feature(2);
+        feature->setAttributeValue("Zustan", "done");
+        QVERIFY(outing.observations().updateFeature(2, feature));
+        QCOMPARE(outing.generate(), "done");
+        QCOMPARE(timesTold(), 1);
+        QVERIFY(outing.geodatabase->hasLocalEdits());
+        QCOMPARE(state(*outing.geodatabase), "done");
+
+        QCOMPARE(outing.sync(), "done");
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+        for (int time = 0; time < 2; ++time) {
+            QCOMPARE(outing.generate(), "done");
+            QCOMPARE(outing.observations().feature(2)->attributeValue("Status").toString(), "open");
+        }
+        QCOMPARE(QDir(outing.folder.path()).entryList({"visits_former*.geodatabase"}),
+                 QStringList("visits_former.geodatabase"));
+        QCOMPARE(state(Geodatabase(outing.folder.filePath("visits_former.geodatabase"))), "done");
+    }
+
     // In a folder that several accounts share, another one can prepare it.
     void nothingIsWrittenToAForeignRecoveryFolder() {
         Outing outing;
@@ -1134,11 +1190,7 @@ private slots:
 
     void noTokenReachesALogOrAnError() {
         QLoggingCategory::setFilterRules("Kartix.*=true");
-        const auto former = qInstallMessageHandler([](QtMsgType, const auto&, const QString& text) {
-            const std::lock_guard lock(logged_mutex);
-            logged += text;
-        });
-        const auto restore = qScopeGuard([former] { qInstallMessageHandler(former); });
+        const auto collecting = collectLog();
         Outing outing;
         outing.service.requireLogin("ann", "right");
         outing.credentials.setUserToken(outing.service.issueToken(), "app");
