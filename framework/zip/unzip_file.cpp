@@ -231,8 +231,10 @@ int UnZipFile::decompressCurrentFile(const std::function<bool(const char*, int)>
 }
 
 QByteArray UnZipFile::readCurrentFile() {
-    // The window waits meanwhile, and a few kilobytes can be unpacked into any number of bytes.
-    constexpr int largest = 1 << 27;
+    // The window waits meanwhile, and for whatever is made of the bytes. A few kilobytes can be
+    // unpacked into any number of them, but hardly a hundred times as many that say something.
+    constexpr qint64 alwaysRead = 1 << 24, neverRead = 1 << 27;
+    const qint64 largest = std::clamp(100 * currentEntry().compressedSize, alwaysRead, neverRead);
     QByteArray bytes(""); // grows with what comes, not with what the entry claims
     const int result = decompressCurrentFile(
         [&](const char* piece, int count) { return bytes.append(piece, count).size() <= largest; });

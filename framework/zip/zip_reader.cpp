@@ -105,14 +105,19 @@ ZipFileInfo* ZipReader::fileInfo(const QString& fileName) {
 }
 
 QString ZipReader::readTextFile(const QString& fileName) {
-    if (exists(fileName))
-        return QString::fromUtf8(m_archive->readCurrentFile());
-    qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to locate file" << fileName;
-    return {};
+    return QString::fromUtf8(bytesOf(fileName));
 }
 
 QVariantMap ZipReader::readJsonFile(const QString& fileName) {
-    return JsonUtility::toVariantMap(readTextFile(fileName));
+    const QByteArray json = bytesOf(fileName);
+    return JsonUtility::toVariantMap(json, json.contains("null"));
+}
+
+QByteArray ZipReader::bytesOf(const QString& fileName) {
+    if (exists(fileName))
+        return m_archive->readCurrentFile();
+    qCCritical(FRAMEWORK_FILE) << Q_FUNC_INFO << "Unable to locate file" << fileName;
+    return {};
 }
 
 bool ZipReader::extractFile(const QString& fileName, const QString& outputFilePath) {

@@ -61,8 +61,8 @@ public:
     Q_INVOKABLE bool extractAll(const QString& outputPath, const QString& basePath = QString());
     // Closes the archive, so that it is read anew.
     Q_INVOKABLE void refresh();
-    // Reads UTF-8. Empty where the archive has no such file, or one of more than 128 megabytes,
-    // which `extractFile` unpacks.
+    // Reads UTF-8. Empty where the archive has no such file, or one of more than 128 megabytes, or
+    // of more than 16 that has a hundredth of its size there. `extractFile` unpacks those.
     Q_INVOKABLE QString readTextFile(const QString& fileName);
     // An empty object where there is no such file, or no JSON object in it.
     Q_INVOKABLE QVariantMap readJsonFile(const QString& fileName);
@@ -86,6 +86,7 @@ private:
     class Extraction;
 
     bool zrOpen(const char* function);
+    QByteArray bytesOf(const QString& fileName);
     bool extractCurrentFile(UnZipFile& archive, const ZipEntry& entry, const QString& outputPath);
     bool extractEntries(UnZipFile& archive, const QString& outputPath, const QString& basePath);
 

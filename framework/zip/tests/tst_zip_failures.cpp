@@ -49,7 +49,7 @@ private slots:
     void aFewKilobytesFillNoMemory() {
         const QTemporaryDir folder;
         QFile zeros(folder.filePath("zeros"));
-        QVERIFY(zeros.open(QIODevice::WriteOnly) && zeros.resize((1 << 27) + 1));
+        QVERIFY(zeros.open(QIODevice::WriteOnly) && zeros.resize((1 << 24) + 1));
         ZipWriter writer;
         writer.setPath(folder.filePath("a.zip"));
         QVERIFY(writer.addFile(zeros.fileName()));
