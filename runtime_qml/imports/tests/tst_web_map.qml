@@ -728,11 +728,24 @@ MapTestCase {
         compare(shownIn(popup), [3, 40000, 40000, 19998, 101, 3, 3])
     }
 
+    // Each takes a while to lay out.
+    function test_aPopupMakesTheFieldsThatAreNear() {
+        const popup = createTemporaryObject(popups, test, { attributes: { Note: "oak" }, popupInfo: {
+            fieldInfos: Array(1000).fill({ fieldName: "Note", label: "Note", visible: true }) } })
+        const valuesIn = item => Array.from(item.children).reduce((sum, child) => sum + valuesIn(child), item.objectName === "value")
+        wait(200)
+        const first = valuesIn(popup)
+        verify(first >= 20 && first < 100, first)
+        const list = Array.from(popup.children).find(child => child.contentHeight > 0)
+        list.contentY = list.contentHeight - list.height
+        tryVerify(() => valuesIn(popup) > first)
+    }
+
     function test_popupsHaveAnEnd() {
         const many = Array(9000).fill({})
         createTemporaryObject(popups, test, { fieldDelegate: countedItems, mediaDelegate: countedItems,
                                               popupInfo: { fieldInfos: many, mediaInfos: many } })
-        compare(errors.length, 1100)
+        tryCompare(errors, "length", 1100)
     }
 
     function test_aSearchMayEndWhileItAsks() {

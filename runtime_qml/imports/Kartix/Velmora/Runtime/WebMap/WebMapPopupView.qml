@@ -1,3 +1,4 @@
+import QtQml.Models 2.15
 import QtQuick 2.15
 import "../Controls/controls.js" as Controls
 import "WebMap.js" as JS
@@ -47,13 +48,45 @@ Rectangle {
             fields.map(info => () => [JS.ifString(info.label), JS.fieldText(info, view.attributes)]).concat(
                 pictures.map(info => letters => ["title", "caption"].map(
                     key => JS.mediaText(info, key, view.attributes, fields, letters)))))
+        // As texts, since other attributes mostly leave these as they are, and then no entry is made anew.
+        readonly property string fieldShares: shares.slice(0, fields.length).join()
+        readonly property string pictureShares: shares.slice(fields.length).join()
 
         function withShares(infos, shares) {
-            return infos.map((info, index) => Object.assign({}, info, { mostLetters: shares[index] }))
+            const letters = shares.split(",")
+            return infos.map((info, index) => Object.assign({}, info, { mostLetters: Number(letters[index]) }))
         }
     }
 
+    // Makes the first entries at once, and more as they come near: to lay out all texts can take seconds.
+    component Entries: Repeater {
+        id: made
+
+        property alias infos: entries.model
+        property alias infoDelegate: entries.delegate
+        readonly property bool isWhole: count === entries.items.count
+
+        function makeMore() {
+            entries.items.addGroups(count, Math.min(25, entries.items.count - count), "made")
+        }
+
+        model: DelegateModel {
+            id: entries
+            filterOnGroup: "made"
+            groups: DelegateModelGroup { name: "made" }
+            items.onChanged: if (inserted.length > 0 && made.count === 0) made.makeMore()
+        }
+    }
+
+    Timer {
+        interval: 10
+        repeat: true
+        running: view.visible && !(shownFields.isWhole && shownPictures.isWhole) && flickable.contentY + 3 * flickable.height > column.height
+        onTriggered: (shownFields.isWhole ? shownPictures : shownFields).makeMore()
+    }
+
     Flickable {
+        id: flickable
         anchors { fill: parent; margins: 5 }
         contentHeight: column.height
         flickableDirection: Flickable.VerticalFlick
@@ -77,13 +110,15 @@ Rectangle {
             }
             Rectangle { width: parent.width; height: 1; color: "darkgrey"; visible: heading.visible }
 
-            Repeater {
-                model: internal.withShares(internal.fields, internal.shares)
-                delegate: view.fieldDelegate
+            Entries {
+                id: shownFields
+                infos: internal.withShares(internal.fields, internal.fieldShares)
+                infoDelegate: view.fieldDelegate
             }
-            Repeater {
-                model: internal.withShares(internal.pictures, internal.shares.slice(internal.fields.length))
-                delegate: view.mediaDelegate
+            Entries {
+                id: shownPictures
+                infos: internal.withShares(internal.pictures, internal.pictureShares)
+                infoDelegate: view.mediaDelegate
             }
         }
     }
