@@ -72,6 +72,68 @@ bool has_free_changes(Table& table, const std::set<std::int64_t>& left_out, Diff
            next_free(deleted, left_out);
 }
 
+// The changed rows whose shapes came empty, and for which nobody has entered one since. The service
+// has shapes that it could not give in the copy's spatial reference. One without any comes as null.
+std::set<std::int64_t> rows_of_unknown_shape(Database& database, Table& table) {
+    const Table_definition& definition = table.describe();
+    const Field_definition* const shape = definition.find_field(Value_type::geometry);
+    std::set<std::int64_t> unknown;
+    if (!shape)
+        return unknown;
+    const auto is_empty = [&](const Cursor& row) {
+        const auto geometry = row[shape->get_name()].get_geometry();
+        return geometry && geometry->is_empty();
+    };
+    const double moment = moment_of_download(database, definition.get_name());
+    for (Cursor row = table.get_changed_rows(Difference_from::last_acknowledged_upload);
+         row.next();) {
+        const std::int64_t id = row.get_id();
+        const auto former = is_empty(row) ? find_version(database, definition, id, moment)
+                                          : std::optional<std::int64_t>();
+        if (!former)
+            continue;
+        std::vector<std::int64_t> versions =
+            versions_between(database, definition, id, moment, latest_moment);
+        versions.push_back(*former);
+        if (std::ranges::all_of(versions, [&](std::int64_t version) {
+                Cursor known = query_version(table, version);
+                return known.next() && is_empty(known);
+            }))
+            unknown.insert(id);
+    }
+    return unknown;
+}
+
+// The updates of a dataset have one table, with shapes for all of its rows or for none. So those of
+// unknown shape go in an upload without the others, which takes turns with theirs.
+void divide_by_shape(Database& database, const Table_definition& definition, Held_edits& held,
+                     Rows_by_table& postponed) {
+    const std::string& name = definition.get_name();
+    const std::shared_ptr<Table> table = database.open<Table>(name);
+    std::set<std::int64_t> unknown = rows_of_unknown_shape(database, *table), others;
+    const std::set<std::int64_t> left_out = held.rows_to_leave_out(definition);
+    const auto is_left_out = [&](std::int64_t row) {
+        const auto rows = postponed.find(name);
+        return left_out.contains(row) || (rows != postponed.end() && rows->second.contains(row));
+    };
+    std::erase_if(unknown, is_left_out);
+    if (unknown.empty())
+        return;
+    for (Cursor row = table->get_changed_rows(Difference_from::last_acknowledged_upload);
+         row.next();) {
+        if (!unknown.contains(row.get_id()) && !is_left_out(row.get_id()))
+            others.insert(row.get_id());
+    }
+    const auto answered =
+        database.get_last_upload_time_(name, Difference_from::last_acknowledged_upload);
+    const std::set<std::int64_t> waiting =
+        held.postponed_rows(answered.to_unix_milliseconds(), name);
+    const bool is_their_turn =
+        std::ranges::any_of(unknown, [&](std::int64_t row) { return waiting.contains(row); });
+    if (!others.empty())
+        postponed[name].merge(is_their_turn ? others : unknown);
+}
+
 // Visits the pending edits of rows that the service may have from somebody else by now: changed
 // ones, those that were deleted, and those that it has deleted, as others may have brought them
 // back.
@@ -140,7 +202,10 @@ void divide_upload(Database& database) {
                 replacements[name].insert(row.get_id());
         });
     }
-    held.postpone(has_rows && !are_files_next ? files : replacements);
+    Rows_by_table& postponed = has_rows && !are_files_next ? files : replacements;
+    for (const Table_definition& table : tables)
+        divide_by_shape(database, table, held, postponed);
+    held.postpone(postponed);
 }
 
 std::set<Guid> rows_to_replace(Database& database) {
@@ -254,10 +319,27 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
     const std::set<std::int64_t> left_out =
         options.snapshot ? std::set<std::int64_t>()
                          : Held_edits(*local).rows_to_leave_out(table->describe());
+    constexpr auto given = Difference_from::given_moment;
+    // Without shapes if that of no updated row is known.
+    const auto fields_of = [&](DataChangesDelta_type kind) {
+        std::vector<Field_definition> sent = fields;
+        auto without_shape = kind == DataChangesDelta_type::updates
+                                 ? rows_of_unknown_shape(*local, *table)
+                                 : std::set<std::int64_t>();
+        if (without_shape.empty())
+            return sent;
+        without_shape.insert(left_out.begin(), left_out.end());
+        Cursor changed = table->get_changed_rows(given, moment);
+        if (!next_free(changed, without_shape))
+            std::erase_if(sent, [](const Field_definition& field) {
+                return field.get_type() == Value_type::geometry;
+            });
+        return sent;
+    };
     const auto write = [&](Cursor rows, DataChangesDelta_type kind) {
         if (!next_free(rows, left_out))
             return;
-        const std::shared_ptr<Table> target = create_delta_table(delta, fields, id, kind);
+        const std::shared_ptr<Table> target = create_delta_table(delta, fields_of(kind), id, kind);
         catalog.create_delta_table_item(id, target->describe().get_name(), kind);
         Row_copier copier(*target, rows, Row_copier::Mode::insert, Row_copier::Pace::in_batches);
         do
@@ -267,7 +349,6 @@ void create_delta_tables(const std::shared_ptr<Database>& local, Database& delta
     };
     if (options.snapshot)
         return write(table->query(), DataChangesDelta_type::data);
-    constexpr auto given = Difference_from::given_moment;
     write(table->get_inserted_rows(given, moment), DataChangesDelta_type::inserts);
     write(table->get_changed_rows(given, moment), DataChangesDelta_type::updates);
     write(table->get_deleted_rows_(given, moment,

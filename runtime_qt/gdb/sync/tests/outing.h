@@ -53,9 +53,10 @@ struct Outing {
         return *std::exchange(outcome, std::nullopt);
     }
 
-    QString generate(bool withAttachments = false, SyncModel model = SyncModelGeodatabase) {
+    QString generate(bool withAttachments = false, SyncModel model = SyncModelGeodatabase,
+                     const SpatialReference& reference = {}) {
         const QString path = folder.filePath("visits.geodatabase");
-        task->generateGeodatabase({{0, 2}, {}, withAttachments, model, {}, {}}, path);
+        task->generateGeodatabase({{0, 2}, {}, withAttachments, model, reference, {}}, path);
         const QString result = end();
         geodatabase = std::make_unique<Geodatabase>(path);
         return result;

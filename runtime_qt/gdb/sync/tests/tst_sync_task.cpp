@@ -965,6 +965,36 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    // They lie outside the area in which a national grid has coordinates.
+    void placesThatACopyCannotHoldStayAtTheService() {
+        Outing outing;
+        FeatureService& service = outing.service;
+        const QVariantMap place{{"x", -11000000}, {"y", 0}};
+        service.edit(FeatureService::Observations, {{"Note", "far away"}, {"geometry", place}});
+        service.edit(FeatureService::Observations, {{"Note", "farther"}, {"geometry", place}});
+        QCOMPARE(outing.generate(false, SyncModelGeodatabase, SpatialReference(25833)), "done");
+        const auto sent = [&](int row) { return service.rows(FeatureService::Observations)[row]; };
+        const int count = service.rows(FeatureService::Observations).size();
+        const qint64 far = sent(count - 2)["OBJECTID"].toLongLong();
+        const QVariant near = sent(0)["geometry"];
+
+        for (const qint64 edited : {qint64(1), far})
+            QVERIFY(outing.note("mine", edited));
+        QVERIFY(outing.observations().feature(far)->geometry().isEmpty());
+        QCOMPARE(outing.sync(), "done");
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+        for (const int row : {0, count - 2})
+            QCOMPARE(sent(row)["Note"].toString(), "mine");
+        QVERIFY(!sent(0)["geometry"].isNull());
+        QCOMPARE(sent(count - 2)["geometry"].toMap(), place);
+
+        Feature* const moved = outing.observations().feature(far);
+        moved->setGeometry(outing.observations().feature(1)->geometry());
+        QVERIFY(outing.observations().updateFeature(far, moved));
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(sent(count - 2)["geometry"].toMap()["x"].toInt(), near.toMap()["x"].toInt());
+    }
+
     void anUploadThatIsRefusedBeforeItIsNamedLeavesNoDoubt() {
         Outing outing;
         QCOMPARE(outing.generate(), "done");
