@@ -1,5 +1,6 @@
 #include "core/sqlite_files/log_origin.h"
 
+#include "core/common/report.h"
 #include "core/sqlite_files/log_format.h"
 #include "core/sqlite_files/safe_files.h"
 
@@ -9,6 +10,7 @@
 #include <array>
 #include <chrono>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <optional>
@@ -98,6 +100,20 @@ public:
             const auto [page, offset] = entry;
             return page > page_count_ ||
                    (stream_.seekg(offset) && read_(&file[(page - 1) * size], size));
+        });
+    }
+
+    // Whether a checkpoint has written any page already.
+    bool is_partly_in(sqlite3_file* file) {
+        const int size = int(present_.page_size());
+        Bytes written(size), present(size);
+        stream_.clear();
+        return std::ranges::any_of(pages_, [&](const auto& entry) {
+            const auto [page, offset] = entry;
+            return stream_.seekg(offset) && read_(written.data(), size) &&
+                   file->pMethods->xRead(file, present.data(), size,
+                                         sqlite3_int64(page - 1) * size) == SQLITE_OK &&
+                   written == present;
         });
     }
 
@@ -207,6 +223,19 @@ bool is_damaged_by(Log& log, sqlite3_file* file) {
     return log.write_into(merged) && is_sound(merged) == false && is_sound(present) == true;
 }
 
+// The log may belong to a file that is much newer, as times tell little. If it does not, and only
+// values were changed there, nothing else shows it.
+void tell_of_newer_file(const std::string& path, Log& log, sqlite3_file* file) {
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(path, error);
+    const auto edited = std::filesystem::last_write_time(path + "-wal", error);
+    if (!error && written - edited > std::chrono::minutes(1) && !log.is_partly_in(file))
+        Common::report("%s is newer than the last edits in its log, which are added to it now. If "
+                       "it was changed elsewhere and copied back, some of these changes may be "
+                       "undone: compare it with the copy.",
+                       path.c_str());
+}
+
 // Gets the only lock on a database whose log nobody has open. Whoever has it open has set up its
 // index, and holds a lock as long. Others are just opening the database, and soon let go.
 bool lock_unused(sqlite3_file* file) {
@@ -244,6 +273,8 @@ int treat_log_of_another(const std::string& path, const std::function<int()>& tr
         Log log(path + "-wal", header);
         if (log.has_edits() && (log.is_of_another() || is_damaged_by(log, file)))
             code = treat();
+        else if (log.has_edits())
+            tell_of_newer_file(path, log, file);
     }
     file->pMethods->xUnlock(file, SQLITE_LOCK_NONE);
     return code;

@@ -12,7 +12,8 @@ namespace Vorl_runtimecore::Sqlite_files {
 // Calls `treat` if the log beside a database surely belongs to another state of it: if that cannot
 // be the file for which the log was written, or if the file is sound, but not with the log's edits.
 // Meanwhile nobody else can read or change the database. Returns what `treat` does, or SQLITE_OK if
-// the log may belong to the file, or somebody is using both.
+// the log may belong to the file, or somebody is using both. The app's log then tells if the file
+// is much newer.
 //
 // Names and times don't count, as copies, sticks and clocks change them. A file into which part of
 // the log has been written, before that was cut off, is still the log's.

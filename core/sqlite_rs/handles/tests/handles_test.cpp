@@ -1,3 +1,4 @@
+#include "core/common/report.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/sqlite_rs/handles/connection.h"
 #include "core/sqlite_rs/handles/names.h"
@@ -186,6 +187,39 @@ TEST(Handles, a_log_is_not_replayed_into_a_changed_copy_of_its_file) {
             if (changes.empty())
                 expect_edits(true, merged.substr(0, written) + left.substr(written));
     }
+}
+
+// Changed values alone don't tell that a file was changed elsewhere.
+TEST(Handles, a_file_that_is_much_newer_than_its_log_is_named) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("field.db"), log = file + "-wal";
+    static std::string reported;
+    std::string left, left_log, merged;
+    {
+        Connection field(file, Access::create);
+        field.execute("PRAGMA journal_mode = WAL; CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+        merge_log(field);
+        left = bytes_of(file);
+        field.execute("UPDATE t SET a = 2");
+        left_log = bytes_of(log);
+        merge_log(field);
+        merged = bytes_of(file);
+    }
+    Common::set_report_sink([](const char* text) { reported += text; });
+    for (const auto& [bytes, hours, is_named] :
+         {std::tuple(left, 1, true), {left, -1, false}, {merged, 1, false}}) {
+        std::ofstream(file, std::ios::binary) << bytes;
+        std::ofstream(log, std::ios::binary) << left_log;
+        std::filesystem::last_write_time(file, std::filesystem::last_write_time(log) +
+                                                   std::chrono::hours(hours));
+        reported.clear();
+        Connection opened(file, Access::read_write);
+        EXPECT_EQ(reported.find("field.db is newer") != std::string::npos, is_named) << reported;
+        Statement rows = opened.prepare("SELECT a FROM t");
+        ASSERT_TRUE(rows.step());
+        EXPECT_EQ(rows[0].integer(), 2);
+    }
+    Common::set_report_sink(nullptr);
 }
 
 // Other programs fill the log without taking room for it in the file.
