@@ -87,6 +87,7 @@ public:
         }
         has_subquery_ =
             std::ranges::any_of(tokens_, [](const Token& token) { return token.is({"select"}); });
+        unify_today_({{0, tokens_.size()}});
     }
 
     std::string rewritten() {
@@ -190,6 +191,7 @@ private:
 
     void compare_(const std::vector<Operand>& operands, Relation relation) {
         keep_texts_(operands, relation != Relation::equality);
+        unify_today_(operands);
         unify_dates_(operands);
         if (relation == Relation::order)
             std::ranges::for_each(operands, [this](Operand operand) { count_numbers_(operand); });
@@ -329,6 +331,37 @@ private:
         }
     }
 
+    // Beside columns of days alone, today is the clock's within functions, too, where SQLite has
+    // the day in UTC. What a subquery names may be another table's.
+    void unify_today_(const std::vector<Operand>& operands) {
+        std::vector<Token*> today;
+        for (const auto& [begin, end] : operands) {
+            for (std::size_t i = begin; i < end; ++i) {
+                if (tokens_[i].is({"current_date"}) && tokens_[i].written == tokens_[i].text)
+                    today.push_back(&tokens_[i]);
+            }
+        }
+        if (today.empty())
+            return;
+        bool names_days = false;
+        for (const auto& [begin, end] : operands) {
+            for (std::size_t i = begin; i < end; ++i) {
+                if (tokens_[i].is({"select"}))
+                    return;
+                const bool is_column = is_name(tokens_[i].text) && !is_(i + 1, {"("}) &&
+                                       !(i + 1 < tokens_.size() && tokens_[i + 1].is_text());
+                const auto column = is_column ? column_of_(tokens_[i].text) : std::nullopt;
+                if (column && column->date == Date_column::time)
+                    return;
+                names_days |= column && column->date == Date_column::day;
+            }
+        }
+        for (Token* token : today) {
+            if (names_days)
+                token->written = "date('now', 'localtime')";
+        }
+    }
+
     void call_(Operand argument, std::string_view function, std::string_view behind = "") {
         tokens_[argument.begin].before.insert(0, std::string(function) + '(');
         tokens_[argument.end - 1].after.append(")").append(behind);
@@ -343,9 +376,12 @@ private:
             check_date_literal(first.text);
         // Today and now as numbers, to which days can be added.
         const std::string clock = wanted == Date_column::day ? "'now', 'localtime'" : "'now'";
-        int depth = 0;
+        int depth = 0; // but for parentheses that only group
         for (std::size_t i = operand.begin; i < operand.end; ++i) {
-            depth += tokens_[i].nesting();
+            const bool groups =
+                tokens_[i].is({"("}) && (i == operand.begin || !is_name(tokens_[i - 1].text));
+            if (depth > 0 || !groups)
+                depth = std::max(depth + tokens_[i].nesting(), 0);
             if (depth == 0 && tokens_[i].is({"current_timestamp"}))
                 tokens_[i].written = "julianday(" + clock + ')';
             else if (depth == 0 && tokens_[i].is({"current_date"}))

@@ -137,6 +137,29 @@ TEST_P(Dates, without_a_time_compare_as_days_of_the_clock) {
         EXPECT_EQ(found(*notes, clause), ids) << clause;
 }
 
+// At any hour, the clock shows another day than UTC's in one of these zones.
+class Today : public Dates {};
+INSTANTIATE_TEST_SUITE_P(, Today, testing::Values("Pacific/Kiritimati", "Etc/GMT+12"));
+
+TEST_P(Today, is_the_same_wherever_a_clause_about_days_names_it) {
+    const auto notes = open_package("due DATE, seen DATETIME");
+    const auto today = Common::local_day_of(Date_time::now());
+    for (int days = -1; days <= 7; ++days)
+        notes->insert({{"due", Common::start_of_local_day(today + std::chrono::days(days))},
+                       {"seen", Date_time::now()}});
+    const std::pair<const char*, Ids> cases[] = {
+        {"due >= CURRENT_DATE and due < date(CURRENT_DATE, '+7 days')", {2, 3, 4, 5, 6, 7, 8}},
+        {"strftime('%m-%d', due) = strftime('%m-%d', current_date)", {2}},
+        {"julianday(due) - julianday(CURRENT_DATE) = 1", {3}},
+        {"due = (CURRENT_DATE + 1)", {3}},
+        {"seen is not null and due = date(CURRENT_DATE, '+1 day')", {3}},
+        {"id in (select id from notes) and due = date(CURRENT_DATE, '+1 day')", {3}},
+        {"date(seen) = date(CURRENT_DATE) and id = 1", {1}}, // times are in UTC
+    };
+    for (const auto& [clause, ids] : cases)
+        EXPECT_EQ(found(*notes, clause), ids) << clause;
+}
+
 // As people type them in another program's table.
 TEST_P(Dates, that_are_none_count_as_null) {
     const auto notes =
