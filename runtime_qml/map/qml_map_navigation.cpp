@@ -47,9 +47,15 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
         return;
     m_declared.catchUp();
     m_declared.note("extent", this, &QmlMap::takeExtent, extent);
+    // A binding may get its value late, such as that of a layer, and the scale declared beside it
+    // still holds.
+    const std::optional<double> scale =
+        m_declared.source("extent").isBound ? m_pendingScale : std::nullopt;
     if (!m_declared.isDeclaring())
         forgetPendingMoves();
     takeExtent(extent);
+    if (scale && !m_pendingScale)
+        setMapScale(*scale);
 }
 
 void QmlMap::takeExtent(QmlEnvelope* extent) {

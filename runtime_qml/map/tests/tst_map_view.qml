@@ -133,6 +133,29 @@ MapTestCase {
         }
     }
 
+    Component {
+        id: lateExtent
+
+        Map {
+            property Envelope plan: null // such as the `fullExtent` of a layer that is still opening
+
+            width: 256
+            height: 256
+            mapScale: 1.2e8
+            zoomSnapEnabled: false
+            extent: plan
+
+            KartixLocalTiledLayer { path: world }
+            Component.onCompleted: plan = envelope(0, 0, edge, edge)
+        }
+    }
+
+    function test_aDeclaredScaleOutlivesAnExtentThatComesLater() {
+        const map = readyMap(lateExtent)
+        eventually(() => Math.round(map.extent.centerX / edge * 128), 64)
+        fuzzyCompare(map.mapScale / 1.2e8, 1, 1e-6)
+    }
+
     // Of an extent and a scale that are declared, one gives the place and the other the scale.
     function test_theLastWishHoldsOnceReady() {
         const corner = {x: -edge / 4, y: -edge / 4}
