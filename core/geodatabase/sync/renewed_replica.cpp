@@ -1,6 +1,5 @@
 #include "core/geodatabase/sync/renewed_replica.h"
 
-#include "core/common/ascii.h"
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/definitions/domain.h"
 #include "core/geodatabase/definitions/relationship_class_definition.h"
@@ -10,6 +9,7 @@
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/held_edits.h"
+#include "core/geodatabase/sync/moved_service.h"
 #include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replaced_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
@@ -455,22 +455,10 @@ bool has_same_items(Database& one, Database& other, Item_type type) {
 
 } // namespace
 
-// A service can move to https, and people write addresses in several ways.
-bool is_same_service(std::string_view one, std::string_view other) {
-    const auto address = [](std::string_view url) {
-        if (const auto scheme = url.find("://"); scheme != url.npos)
-            url.remove_prefix(scheme + 3);
-        while (url.ends_with('/'))
-            url.remove_suffix(1);
-        return url;
-    };
-    return Common::Ascii::equals_ignoring_case(address(one), address(other));
-}
-
 bool can_renew_replica(Database& replica, Database& copy) {
     const Sync_replica_definition former = replica.get_sync_replica_definition_(),
                                   present = copy.get_sync_replica_definition_();
-    return is_same_service(former.service_name, present.service_name) &&
+    return match_services(replica, copy) == Service_match::same &&
            former.sync_model == present.sync_model &&
            former.sync_datasets.size() == present.sync_datasets.size() &&
            covers(present.query_geometry, former.query_geometry) &&
@@ -488,8 +476,12 @@ bool can_renew_replica(Database& replica, Database& copy) {
 bool is_set_back(Database& replica, Database& copy) {
     const Sync_replica_definition former = replica.get_sync_replica_definition_(),
                                   present = copy.get_sync_replica_definition_();
-    if (!is_same_service(former.service_name, present.service_name))
+    if (match_services(replica, copy) == Service_match::other)
         return false;
+    const bool has_moved = !is_same_address(former.service_name, present.service_name);
+    if (has_moved &&
+        (!replica.get_changed_tables().empty() || !count_missing_rows(replica, copy).empty()))
+        return true;
     return std::ranges::any_of(former.sync_datasets, [&](const Sync_dataset_definition& dataset) {
         const Sync_state* const state = sync_state_of(present, dataset.get_name());
         return state && state->server_gen < sync_state_of(former, dataset.get_name())->server_gen;
@@ -567,6 +559,7 @@ void renew_replica(const std::shared_ptr<Database>& replica, const std::shared_p
         take_service_items(*replica, *copy);
     replica->change_replica_([&](Sync_replica_definition& definition) {
         definition.replica_id = present.replica_id;
+        definition.service_name = present.service_name;
         definition.creation_date = present.creation_date;
         definition.query_geometry = present.query_geometry;
     });

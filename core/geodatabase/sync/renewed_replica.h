@@ -4,16 +4,13 @@
 
 namespace Vorl_runtimecore::Geodatabase {
 
-// Whether two addresses name one service.
-bool is_same_service(std::string_view one, std::string_view other);
-
 // Whether `copy` can take the place of a replica that has edits to upload: it comes from the same
 // service, has the same layers, and at least the same area. It may have other fields, but none of
 // the same name and another type.
 bool can_renew_replica(Database& replica, Database& copy);
 
 // Whether the service has been set back since the replica was synced: the copy is of an earlier
-// state.
+// state. At a new address it also counts if the replica has anything that the copy lacks.
 bool is_set_back(Database& replica, Database& copy);
 
 // Whether they have the same tables, relationships and domains, so that nothing but rows and the

@@ -53,8 +53,9 @@ public:
 
     // A file at `path` stays until the new one has wholly arrived and opens. One with edits that
     // have not been uploaded becomes the new one, but keeps them and its fields. It refuses to if
-    // that has other layers, another area or a field of another type. Without `useCachedJob` a
-    // recorded job is dropped. The service is told to forget the replica that was there.
+    // that has other layers, another area or a field of another type, or comes from another
+    // service. Without `useCachedJob` a recorded job is dropped. The service is told to forget the
+    // replica that was there.
     void generateGeodatabase(const GenerateGeodatabaseParameters& parameters, const QString& path,
                              bool useCachedJob = true);
 

@@ -2,6 +2,7 @@
 
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/long_change.h"
+#include "core/geodatabase/sync/moved_service.h"
 #include "core/geodatabase/sync/renewed_replica.h"
 #include "core/geodatabase/sync/replica_state.h"
 #include "runtime_qt/core/failure_texts.h"
@@ -185,13 +186,17 @@ std::shared_ptr<Core_gdb::Database> open_replica(const QString& path) {
 class Former_geodatabase {
 public:
     Former_geodatabase(Core_gdb::Database& replica, const QString& downloaded)
-        : replica_(replica), file_(QString::fromStdString(replica.get_file())) {
+        : replica_(replica), file_(QString::fromStdString(replica.get_file())),
+          service_(service_of(replica)) {
         const auto copy = Core_gdb::Database::open_database(downloaded.toStdString());
         isSetBack_ = Core_gdb::is_set_back(replica, *copy);
         isOfSameService_ =
-            Core_gdb::is_same_service(replica.get_sync_replica_definition_().service_name,
-                                      copy->get_sync_replica_definition_().service_name);
+            Core_gdb::match_services(replica, *copy) == Core_gdb::Service_match::same;
         leavesValuesBehind_ = isOfSameService_ && Core_gdb::leaves_values_behind(replica, *copy);
+        if (!Core_gdb::is_same_address(service_.toStdString(), service_of(*copy).toStdString()))
+            newService_ = service_of(*copy);
+        for (const auto& [table, count] : Core_gdb::count_missing_rows(replica, *copy))
+            missingRows_.append(QString::fromStdString(table) + ' ' + QString::number(count));
         Core_gdb::Database::close(copy);
         if (isSetBack_)
             copy_();
@@ -206,6 +211,9 @@ public:
     // Whether the service need not know it any more, once the new one is there.
     bool isOutOfUse() const { return isOfSameService_ && !isSetBack_; }
 
+    bool isOfSameService() const { return isOfSameService_; }
+    QString service() const { return service_; }
+
     // The new one is about to take its place, with other fields.
     void prepareReplacement() {
         if (leavesValuesBehind_ && kept_.isEmpty())
@@ -213,16 +221,28 @@ public:
     }
 
     void keep() {
+        const QString file = file_.filePath();
+        if (!newService_.isEmpty())
+            qWarning().noquote() << file << "was of the service" << service_ + ". Now it is of"
+                                 << newService_ + '.';
+        if (!missingRows_.isEmpty())
+            qInfo().noquote() << "The new copy lacks rows that" << file
+                              << "had, which may be deleted:" << missingRows_.join(", ");
         if (!kept_.isEmpty())
             qWarning("%s What %s had is kept in %s.",
-                     isSetBack_ ? "The service was set back to an earlier state."
-                                : "The service has no field any more for values that were entered "
-                                  "here.",
-                     qUtf8Printable(file_.filePath()), qUtf8Printable(kept_));
+                     !isSetBack_             ? "The service has no field any more for values that "
+                                               "were entered here."
+                     : newService_.isEmpty() ? "The service was set back to an earlier state."
+                                             : "The new one may not have all of it.",
+                     qUtf8Printable(file), qUtf8Printable(kept_));
         kept_.clear();
     }
 
 private:
+    static QString service_of(Core_gdb::Database& replica) {
+        return QString::fromStdString(replica.get_sync_replica_definition_().service_name);
+    }
+
     void copy_() {
         for (int number = 1; kept_.isEmpty() || QFile::exists(kept_); ++number)
             kept_ = file_.absolutePath() + '/' + file_.completeBaseName() + "_former" +
@@ -235,6 +255,9 @@ private:
 
     Core_gdb::Database& replica_;
     const QFileInfo file_;
+    const QString service_;
+    QString newService_; // empty if it is the same, at the same address
+    QStringList missingRows_;
     QString kept_; // empty if there is nothing to keep
     bool isOfSameService_ = false;
     bool isSetBack_ = false;
@@ -312,7 +335,13 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
         throw Job_cancelled();
     // Who waits for this lock finds the file replaced, and cannot write to it any more.
     const auto lock = replica ? replica->start_transaction() : nullptr;
-    if (replica && !replica->get_changed_tables().empty())
+    const bool hasEdits = replica && !replica->get_changed_tables().empty();
+    if (hasEdits && !former->isOfSameService())
+        throw Job_failure("The geodatabase " + path +
+                          " has edits that have not been uploaded, and the new one is of another "
+                          "service. Sync it with its own, " +
+                          former->service() + ", or move it away first.");
+    if (hasEdits)
         throw Job_failure("The geodatabase " + path +
                           " has edits that have not been uploaded, and the new one is of other "
                           "layers or a smaller area, or has a field of another type. Sync it, ask "
@@ -398,7 +427,7 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
         isFormerOutOfUse = co_await on_pool(install_geodatabase, downloaded, path, former, lastSync,
                                             recordClaim, targetClaim);
         if (!formerId.isEmpty())
-            lastSync.remove();
+            lastSync.remove_all();
     } catch (const Job_failure& error) {
         // A result that was of no use gets a second try, but must not stand in the way for good.
         isOfUse = (may_pass(error) && !is_out_of_reach(error, job.updateUrl(), url())) ||

@@ -1,6 +1,7 @@
 #include "runtime_qt/gdb/sync/sync_process_recovery_info.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 
 #include <atomic>
@@ -26,6 +27,19 @@ qint64 unique_start_time() {
         time = std::max(seen + 1, QDateTime::currentMSecsSinceEpoch());
     while (!latest.compare_exchange_weak(seen, time));
     return time;
+}
+
+// Those of the same replica, with the service at other addresses.
+std::vector<Recovery_folder> folders_beside(const Recovery_folder& folder) {
+    const QFileInfo own(folder.path());
+    const QDir kind = own.dir();
+    const QString replica = own.fileName().section('-', 0, -2) + '-';
+    std::vector<Recovery_folder> others;
+    for (const QString& name : kind.entryList(QDir::Dirs)) {
+        if (name.startsWith(replica) && name != own.fileName())
+            others.emplace_back(QFileInfo(kind.path()).path(), kind.dirName(), name);
+    }
+    return others;
 }
 
 } // namespace
@@ -76,11 +90,31 @@ Sync_process_recovery_info::Sync_process_recovery_info(const Recovery_folder& fo
     parameters_.fromJson(folder_.read(s_sync_parameters_recovery_filename));
     steps_.fromJson(folder_.read(s_sync_process_recovery_filename));
     const QString run = folder_.read(s_sync_run_recovery_filename);
-    run_.fromJson(run);
+    if (run.isEmpty())
+        learn_from_other_address_();
+    else
+        run_.fromJson(run);
     // Earlier versions don't note whether the service was asked to apply the upload.
     if (!steps_.upload_id.isEmpty() && !steps_.acknowledged_upload && !run.contains("isAsked")) {
         run_.is_asked = run_.is_in_doubt = true;
         run_.doubtful_generation = run_.upload_generation;
+    }
+}
+
+void Sync_process_recovery_info::learn_from_other_address_() {
+    for (const Recovery_folder& folder : folders_beside(folder_)) {
+        const QString text = folder.read(s_sync_run_recovery_filename);
+        Run run;
+        run.fromJson(text);
+        if (!text.contains("isAsked") || run.upload_generation <= run_.upload_generation)
+            continue;
+        run_ = {};
+        run_.upload_generation = run.upload_generation;
+        run_.former_generation = run.former_generation;
+        run_.unanswered_generation =
+            run.is_asked ? run.upload_generation : run.unanswered_generation;
+        run_.is_in_doubt = run.is_in_doubt;
+        run_.doubtful_generation = run.doubtful_generation;
     }
 }
 
@@ -138,6 +172,12 @@ void Sync_process_recovery_info::remove() const {
     folder_.remove();
 }
 
+void Sync_process_recovery_info::remove_all() const {
+    for (const Recovery_folder& folder : folders_beside(folder_))
+        Sync_process_recovery_info(folder, geodatabase_path_).remove();
+    remove();
+}
+
 void Sync_process_recovery_info::give_up_job() {
     if (!run_.is_asked && run_.unanswered_generation == 0)
         return begin(parameters(), run_.upload_generation);
@@ -151,7 +191,7 @@ void Sync_process_recovery_info::give_up_job() {
 
 // Whether the geodatabase has made no other upload since.
 bool Sync_process_recovery_info::is_of_(qint64 upload_generation) const {
-    return run_.start_time > 0 &&
+    return (run_.start_time > 0 || run_.upload_generation > 0) &&
            ((upload_generation >= run_.upload_generation &&
              upload_generation - run_.upload_generation <= most_undoings) ||
             (run_.former_generation > 0 && upload_generation == run_.former_generation));

@@ -17,7 +17,8 @@ public:
     static Recovery_folder folder_of(const QString& root, const QString& replica_id,
                                      const QString& url);
 
-    // Reads what the folder holds for that geodatabase, if anything.
+    // Reads what the folder holds for that geodatabase, if anything. Otherwise it learns from a
+    // sync at another address of the service whether that may have the edits.
     Sync_process_recovery_info(const Recovery_folder& folder, const QString& geodatabase_path);
 
     // Whether a sync with these parameters should go on from the record. Once its job is submitted,
@@ -32,6 +33,8 @@ public:
 
     // With the deltas.
     void remove() const;
+    // With what was recorded at other addresses, for a replica that is no more.
+    void remove_all() const;
 
     // The recorded job is of no use. What the service may have taken is still remembered, and that
     // it has taken nothing, too.
@@ -126,6 +129,7 @@ private:
         QString delta_checksum;
     };
 
+    void learn_from_other_address_();
     bool is_of_(qint64 upload_generation) const;
     QString delta_path_(const QString& sender) const;
     void update_file_() const;

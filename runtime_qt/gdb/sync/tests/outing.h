@@ -25,8 +25,10 @@ inline bool namesUpload(Request request, const HttpRequest& sent) {
 struct Outing {
     Outing() { restart(); }
 
-    void restart() {
-        task = std::make_unique<GeodatabaseSyncTask>(service.url(), &credentials);
+    void restart() { useServiceAt(service.url()); }
+
+    void useServiceAt(const QString& url) {
+        task = std::make_unique<GeodatabaseSyncTask>(url, &credentials);
         task->setPollingInterval(1ms);
         task->setLongestIgnorance(longestIgnorance);
         QObject::connect(task.get(), &GeodatabaseSyncTask::generateGeodatabaseComplete,

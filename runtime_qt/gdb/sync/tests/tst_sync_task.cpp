@@ -1186,6 +1186,59 @@ private slots:
         QCOMPARE(state(Geodatabase(outing.folder.filePath("visits_former.geodatabase"))), "done");
     }
 
+    void theServiceMayComeBackFromABackupAtAnotherAddress_data() {
+        QTest::addColumn<bool>("hasEdit");
+        QTest::newRow("everything was sent") << false;
+        QTest::newRow("with an edit") << true;
+    }
+
+    void theServiceMayComeBackFromABackupAtAnotherAddress() {
+        QFETCH(bool, hasEdit);
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        const FeatureService::Row saved = outing.service.rows(0)[0];
+        outing.visit();
+        QCOMPARE(outing.sync(), "done");
+        if (hasEdit) {
+            QVERIFY(outing.note("mine", 1));
+            QVERIFY(outing.note("mine", 2));
+            outing.service.troubleNext(Request::RegisterUpload, {Trouble::Forbid});
+            QVERIFY(outing.sync() != "done"); // which leaves a record
+        }
+
+        FeatureService restored;
+        for (const FeatureService::Row& row : restored.rows(0))
+            restored.remove(0, row["GlobalID"].toString());
+        restored.edit(0, saved);
+        outing.useServiceAt(restored.url());
+        QVERIFY(outing.sync().startsWith("There is no replica"));
+        QCOMPARE(outing.generate(), "done");
+        QCOMPARE(outing.geodatabase->serviceUrl(), restored.url());
+        QCOMPARE(outing.sync(), "done");
+        QVERIFY(!outing.geodatabase->hasLocalEdits());
+        const QStringList notes = valuesOf(restored.rows(0), "Note");
+        QCOMPARE(notes, hasEdit ? QStringList({"mine", "mine"}) : valuesOf({saved}, "Note"));
+        QCOMPARE(outing.observations().numberOfFeatures(), notes.size());
+
+        const QDir folder(outing.folder.path());
+        QVERIFY(!folder.exists("SyncGeodatabaseRequest"));
+        Geodatabase former(folder.filePath("visits_former.geodatabase"));
+        QCOMPARE(former.geodatabaseFeatureTableByLayerId(0)->numberOfFeatures(), 3);
+        QCOMPARE(former.serviceUrl(), outing.service.url());
+    }
+
+    void editsGoToNoOtherService() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.note("mine"));
+        const FeatureService other;
+        outing.useServiceAt(other.url());
+        QVERIFY(outing.generate().contains("is of another service"));
+        outing.restart();
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(0)[0]["Note"].toString(), "mine");
+    }
+
     // In a folder that several accounts share, another one can prepare it.
     void nothingIsWrittenToAForeignRecoveryFolder() {
         Outing outing;
