@@ -1,5 +1,6 @@
 // How a Feature_source_layer asks for rows, draws them and finds them on the screen.
 
+#include "core/common/ascii.h"
 #include "core/common/background_task.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
@@ -63,16 +64,18 @@ void search_rows_within(Geodatabase::Query_filter& filter,
     filter.set_search_envelopes(std::move(envelopes));
 }
 
-// Another number than before if others have changed the file: programs, or databases of this
-// process. Nothing while it is locked, or is being edited here, and if it cannot be read at all,
-// which drawing reports.
-std::optional<std::int64_t> version_of_file(Shared_database& database) {
+// Other numbers than before if others have changed the file: programs, or databases of this
+// process. With `own_edits`, also if anything was changed here. Nothing while it is locked, or is
+// being edited here, and if it cannot be read at all, which drawing reports.
+std::optional<std::array<std::int64_t, 2>> version_of_file(Shared_database& database,
+                                                           bool own_edits) {
     const std::optional<Shared_database::Access> access = database.try_lock();
     if (!access)
         return std::nullopt;
     const Sqlite_rs::Lock_patience none(std::chrono::milliseconds(0));
     try {
-        return (*access)->get_connection_().get_change_stamp().data_version;
+        return {{(*access)->get_connection_().get_change_stamp().data_version,
+                 own_edits ? total_changes_of(*access->database()) : 0}};
     } catch (const Common::Sqlite_exception&) {
         return std::nullopt;
     }
@@ -137,8 +140,12 @@ void Feature_source_layer::watch_file_() {
 }
 
 void Feature_source_layer::look_at_file_() {
-    const auto database = content_().cache->get_shared_database().lock();
-    const auto version = database ? version_of_file(*database) : std::nullopt;
+    // What a subquery finds may change with any row, also of other tables.
+    const Content content = content_();
+    const bool asks_further =
+        Common::Ascii::find_ignoring_case(content.where, "select") != std::string::npos;
+    const auto database = content.cache->get_shared_database().lock();
+    const auto version = database ? version_of_file(*database, asks_further) : std::nullopt;
     if (!version)
         return;
     const bool has_changed = seen_version_ && seen_version_ != version;

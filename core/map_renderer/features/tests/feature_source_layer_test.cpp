@@ -356,6 +356,16 @@ TEST_F(Feature_source_layer_test, goes_with_another_program_that_locks_and_chang
     map.step_until([&] { return map.pixel(0, 50) == red_post; });
 }
 
+TEST_F(Feature_source_layer_test, follows_what_a_subquery_finds) {
+    add_post(50, "red");
+    layer->set_display_where("(select count(*) from \"" + source->get_table_name() + "\") < 2");
+    EXPECT_EQ(color_at(50), red_post);
+    const auto second = add_post(150, "red");
+    map.step_until([&] { return map.pixel(50, 50) == no_post; });
+    source->delete_rows_({second}, false);
+    map.step_until([&] { return map.pixel(50, 50) == red_post; });
+}
+
 TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_remains) {
     const auto first = add_post(40, "red");
     const auto second = add_post(100, "green");
