@@ -115,6 +115,17 @@ TestCase {
         compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
     }
 
+    function test_theRowsOfAFileTellTheOrderOfItsDays() {
+        const localeOfDays = eval(`(${/function localeOfDays[^]*?\n}/.exec(TestFiles.readText("../../docs/guide.md"))[0]})`)
+        const columns = [[["03/04/2026", "17/05/2026", null, ""], "en_GB"], [["03/04/2026", "5/17/2026"], "en_US"],
+                         [["03/04/2026", "05/07/2026"], null], [["13/04/2026", "05/17/2026"], null],
+                         [["2026-05-17", "17 May 2026"], "en_GB"], [["26/05/17"], null], [["12/31/26"], "en_US"]]
+        for (const [texts, name] of columns) {
+            const locale = localeOfDays(texts)
+            compare(locale && locale.name, name, texts.join())
+        }
+    }
+
     function test_undoBringsNoPasswordBack() {
         const app = createTemporaryQmlObject(sourceOf("A portal and its web maps"), this, TestFiles.example("town") + "try.qml")
         const row = Array.from(app.children).find(item => item.children.length > 2 && item.children[2].text === "Sign in")
