@@ -112,7 +112,8 @@ public:
     // at 0. A feature that is refused, such as one with a value that is not in its field's domain,
     // or a line that leaves the area of the table's spatial reference, gets the id "-1". One that
     // was read from another table gives the values of the fields that both have; in any other, the
-    // name of a field that the table doesn't have is a reason to refuse it.
+    // name of a field that the table doesn't have is a reason to refuse it. The id is a new one,
+    // but that a GeoPackage's feature keeps the one in `attributes` if no other has it.
     Q_INVOKABLE QString addFeature(const QVariant& feature);
     // As `addFeature`, and gives an id for each. It ends at the first feature that is refused:
     // those before are stored, and from there on every id is "-1".

@@ -401,6 +401,53 @@ New_row new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
     return row;
 }
 
+// In a GeoPackage, a new feature keeps the id that it comes with if no row has it: its rows often
+// name each other by their ids, and are moved to another file together.
+class Given_ids {
+public:
+    Given_ids(const Core_cache::Data_source& source, const QList<Feature*>& features)
+        : key_(source.get_oid_field_name()) {
+        const Core_renderer::Source_table table = source.lock_table();
+        if (table->open_database_()->get_database_type() != Core_gdb::Database_type::geopackage)
+            return;
+        std::vector<std::int64_t> ids;
+        for (const Feature* feature : features) {
+            given_.push_back(feature ? id_in_(*feature) : std::nullopt);
+            if (given_.back())
+                ids.push_back(*given_.back());
+        }
+        if (ids.empty())
+            return;
+        for (Core_gdb::Cursor rows = table->query(
+                 {Core_cache::quote_identifier(key_), source.get_row_id_where_clause(ids)});
+             rows.next();)
+            taken_.insert(rows.get_id());
+    }
+
+    void put_into(Row_values& values, int index) const {
+        if (!given_.empty() && given_[index] && !taken_.contains(*given_[index]))
+            values.insert_or_assign(key_, *given_[index]);
+    }
+    void take(std::int64_t id) {
+        if (!given_.empty())
+            taken_.insert(id);
+    }
+
+private:
+    // Scripts know whole numbers up to 2^53. Far beyond, a table would have no next id.
+    std::optional<std::int64_t> id_in_(const Feature& feature) const {
+        bool is_number = false;
+        const double id = feature.attributeValue(QString::fromStdString(key_)).toDouble(&is_number);
+        if (!is_number || !(id >= 0 && id < 0x1p53) || id != std::floor(id))
+            return std::nullopt;
+        return std::int64_t(id);
+    }
+
+    std::string key_;
+    std::vector<std::optional<std::int64_t>> given_; // by the features' places
+    std::set<std::int64_t> taken_;
+};
+
 QStringList ids_without_row(const Core_cache::Data_source& source, const QList<qint64>& ids) {
     const Core_renderer::Source_table table = source.lock_table();
     std::set<std::int64_t> present;
@@ -457,15 +504,18 @@ QList<qint64> GeodatabaseFeatureTable::addFeatures(const QList<Feature*>& featur
     QString refusal;
     const auto insert = [&] {
         const auto held = domains_of(*dataSource());
+        Given_ids given(*dataSource(), features);
         for (int i = 0; i < features.size(); ++i) {
             if (!features[i])
                 continue;
-            const New_row row = new_row(*this, *features[i]);
+            New_row row = new_row(*this, *features[i]);
             if (row.values.empty() && row.copied.empty()) {
                 refusal = context + ": A feature without any values is not added.";
                 return;
             }
+            given.put_into(row.values, i);
             ids[i] = dataSource()->insert_row_(row.values, false, row.copied);
+            given.take(ids[i]);
         }
     };
     const auto failure = failure_of(context, [&] {

@@ -738,6 +738,21 @@ private slots:
         QVERIFY(m_trees->updateFeature(1, &rows));
     }
 
+    void aNewRowKeepsTheIdThatItComesWithIfItIsFree() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('hedges', 'attributes');
+            create table hedges (fid INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT);
+            insert into hedges values (3, 'old'))");
+        open(path);
+        QList<Feature*> hedges;
+        for (const QVariant& fid : {QVariant(2), QVariant(3.), QVariant(4), QVariant("9"),
+                                    QVariant(), QVariant(-5), QVariant(20.5)})
+            hedges.append(new Feature({}, {{"fid", fid}, {"name", "new"}}));
+        QCOMPARE(m_trees->addFeatures(hedges), Ids({2, 4, 5, 9, 10, 11, 12}));
+        QCOMPARE(Owned(m_trees->feature(3))->attributeValue("name"), "old");
+    }
+
     void valuesOutsideTheirDomainsAreRefusedButStay() {
         const std::string path = newPath(".gpkg");
         Testing::write_geopackage(path, R"(
