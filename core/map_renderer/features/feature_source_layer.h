@@ -91,8 +91,8 @@ public:
     void set_described_renderer(const Renderer_ptr& renderer);
 
     // The SQL condition for the rows that are drawn and hit; empty for all. While the database
-    // refuses it there are none, and the reason goes to standard error. What a subquery in it finds
-    // is followed within a second or two.
+    // refuses it there are none, and the reason goes to standard error. What a subquery in it
+    // finds, and what it says of today, is followed within a second or two.
     std::string display_where() const { return content_().where; }
     void set_display_where(std::string clause);
 
@@ -244,7 +244,7 @@ private:
     // Another program has locked the file, and something that shows could not be read.
     std::atomic<bool> awaits_file_ = false;
     std::atomic<bool> is_looking_at_file_ = false; // on a task, which alone uses the next one
-    std::optional<std::array<std::int64_t, 2>> seen_version_;
+    std::optional<std::array<std::int64_t, 3>> seen_version_;
     std::chrono::steady_clock::time_point next_look_; // on the pulse
 
     // So that a query which fails in every pass is reported once.

@@ -2,6 +2,7 @@
 
 #include "core/common/ascii.h"
 #include "core/common/background_task.h"
+#include "core/common/local_days.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/map_renderer/canvas/canvas_renderer.h"
@@ -64,18 +65,29 @@ void search_rows_within(Geodatabase::Query_filter& filter,
     filter.set_search_envelopes(std::move(envelopes));
 }
 
+// Another number with each day that begins by the clock, or in UTC.
+std::int64_t day_count() {
+    const auto now = Common::Date_time::now();
+    const auto utc = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+    return (Common::local_day_of(now).time_since_epoch() + utc.time_since_epoch()).count();
+}
+
 // Other numbers than before if others have changed the file: programs, or databases of this
-// process. With `own_edits`, also if anything was changed here. Nothing while it is locked, or is
-// being edited here, and if it cannot be read at all, which drawing reports.
-std::optional<std::array<std::int64_t, 2>> version_of_file(Shared_database& database,
-                                                           bool own_edits) {
+// process. So it is if a condition may find other rows now: one that speaks of today, or whose
+// subquery depends on any row, also of another table. Nothing while the file is locked, or is being
+// edited here, and if it cannot be read at all, which drawing reports.
+std::optional<std::array<std::int64_t, 3>> version_of_rows(Shared_database& database,
+                                                           const std::string& condition) {
     const std::optional<Shared_database::Access> access = database.try_lock();
     if (!access)
         return std::nullopt;
+    const bool has_subquery =
+        Common::Ascii::find_ignoring_case(condition, "select") != std::string::npos;
     const Sqlite_rs::Lock_patience none(std::chrono::milliseconds(0));
     try {
         return {{(*access)->get_connection_().get_change_stamp().data_version,
-                 own_edits ? total_changes_of(*access->database()) : 0}};
+                 has_subquery ? total_changes_of(*access->database()) : 0,
+                 condition.empty() ? 0 : day_count()}};
     } catch (const Common::Sqlite_exception&) {
         return std::nullopt;
     }
@@ -140,12 +152,9 @@ void Feature_source_layer::watch_file_() {
 }
 
 void Feature_source_layer::look_at_file_() {
-    // What a subquery finds may change with any row, also of other tables.
     const Content content = content_();
-    const bool asks_further =
-        Common::Ascii::find_ignoring_case(content.where, "select") != std::string::npos;
     const auto database = content.cache->get_shared_database().lock();
-    const auto version = database ? version_of_file(*database, asks_further) : std::nullopt;
+    const auto version = database ? version_of_rows(*database, content.where) : std::nullopt;
     if (!version)
         return;
     const bool has_changed = seen_version_ && seen_version_ != version;

@@ -1,5 +1,6 @@
 #include "core/cim_rasterizer/model/symbol.h"
 #include "core/common/json_object.h"
+#include "core/common/local_days.h"
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/animation/map_animator.h"
@@ -10,6 +11,7 @@
 #include "core/sqlite_rs/handles/connection.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/temporary_folder.h"
+#include "testing/time_zone.h"
 
 #include <gmock/gmock.h>
 #include <sqlite3.h>
@@ -364,6 +366,17 @@ TEST_F(Feature_source_layer_test, follows_what_a_subquery_finds) {
     map.step_until([&] { return map.pixel(50, 50) == no_post; });
     source->delete_rows_({second}, false);
     map.step_until([&] { return map.pixel(50, 50) == red_post; });
+}
+
+TEST_F(Feature_source_layer_test, notices_that_another_day_has_begun) {
+    const Testing::Time_zone here("Pacific/Kiritimati");
+    const auto today = Common::local_day_of(Common::Date_time::now());
+    add_post(50, "red");
+    layer->set_display_where("julianday('now', 'localtime', 'start of day') = " +
+                             std::to_string(today.time_since_epoch().count()) + " + 2440587.5");
+    EXPECT_EQ(color_at(50), red_post);
+    const Testing::Time_zone there("Etc/GMT+12"); // where it is a day earlier at least
+    map.step_until([&] { return map.pixel(50, 50) == no_post; });
 }
 
 TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_remains) {
