@@ -344,8 +344,8 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
     if (hasEdits)
         throw Job_failure("The geodatabase " + path +
                           " has edits that have not been uploaded, and the new one is of other "
-                          "layers or a smaller area, or has a field of another type. Sync it, ask "
-                          "for the same again, or move it away first.");
+                          "layers, a smaller area or another spatial reference, or has a field of "
+                          "another type. Sync it, ask for the same again, or move it away first.");
     putting_back.dismiss();
     replace_geodatabase(beside, path);
     if (former)
