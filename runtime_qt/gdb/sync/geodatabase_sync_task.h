@@ -143,6 +143,10 @@ private:
     Job<QString> generate_(Run_ptr run, Service_request service,
                            GenerateGeodatabaseParameters parameters, QString path,
                            Recovery_folder recovery, bool useCachedJob);
+    // Of generates and syncs that have ended midway, and that nobody can take up any more since
+    // another geodatabase lies at the path. The turn is the claim on that, or null to take it if
+    // nobody has it.
+    static void removeUnusedRecords_(QString root, QString path, File_claim turn);
     // These take the service as a message, since an upload is one of their own making.
     Job<Sync_outcome> syncThroughSilence_(Run_ptr run, Connect_message service,
                                           SyncGeodatabaseParameters parameters, Replica replica);

@@ -31,10 +31,19 @@ constexpr char s_geodatabase_status_recovery_filename[] = "GeodatabaseSyncStatus
 constexpr char s_request_parameters_recovery_filename[] = "RequestParameters";
 constexpr char s_geodatabase_path_recovery_filename[] = "GeodatbasePath";
 constexpr char s_former_state_recovery_filename[] = "FormerGeodatabase";
+constexpr char s_download_ending[] = ".download";
+constexpr char s_target_recovery_filename[] = "GeodatabaseFile";
 
 // What a job makes is the service's data of the time when it was asked for. So an interrupted one
 // is taken up only within this time.
 constexpr qint64 longest_interruption_s = 3600;
+
+// The same for every way to write the path.
+QString place_of(const QString& path) {
+    const QFileInfo file(path);
+    return file.exists() ? file.canonicalFilePath()
+                         : QDir(file.absolutePath()).canonicalPath() + '/' + file.fileName();
+}
 
 QString timeless_request(const QString& parameters_json) {
     QVariantMap items = Service_json::parse(parameters_json);
@@ -62,6 +71,10 @@ QString sync_state_of(QString path) {
         return {};
     }
     return state.join(' ');
+}
+
+QUuid replica_of(const QString& sync_state) {
+    return QUuid(sync_state.section(' ', 0, 0));
 }
 
 // Dates the interruption of a job that may have run for hours.
@@ -93,6 +106,12 @@ GeodatabaseSyncStatusInfo recorded_generate(const Recovery_folder& recovery,
     return job;
 }
 
+// It lies in the root, so that the folders below can be removed while it is held.
+QString claim_on(const Recovery_folder& recovery) {
+    const QFileInfo folder(recovery.path());
+    return folder.path() + '-' + folder.fileName();
+}
+
 void check_folder(const Recovery_folder& recovery) {
     if (!recovery.make())
         throw Job_failure({-1, "Unable to write to the recovery folder.",
@@ -103,6 +122,7 @@ void record_generate(const Recovery_folder& recovery, const GeodatabaseSyncStatu
                      const GenerateGeodatabaseParameters& parameters, const QString& path,
                      const QString& former_state) {
     if (recovery.write(s_former_state_recovery_filename, former_state) &&
+        recovery.write(s_target_recovery_filename, place_of(path)) &&
         recovery.write(s_geodatabase_status_recovery_filename, job.toJson()) &&
         recovery.write(s_request_parameters_recovery_filename, parameters.toJson()))
         recovery.write(s_geodatabase_path_recovery_filename, QFileInfo(path).absolutePath());
@@ -112,6 +132,33 @@ void record_generate(const Recovery_folder& recovery, const GeodatabaseSyncStatu
 void discard_generate(Recovery_folder recovery, File_claim) {
     QFile::remove(recovery.path() + '/' + s_geodatabase_status_recovery_filename);
     recovery.remove();
+}
+
+// Those that no generate would take up any more. Whoever is at work on one has claimed it.
+void discard_unused_generates(const QString& root, const QString& path, const QString& state) {
+    const char* const kind = s_generate_geodatabase_request_recovery_info_dir;
+    const QDir folder(root + '/' + kind);
+    if (!FileUtility::isOwn(folder.path()))
+        return;
+    for (const QString& name : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const Recovery_folder recovery(root, kind, name);
+        const File_claim turn = try_to_claim(claim_on(recovery));
+        const bool isOutdated = recovery.read(s_target_recovery_filename) == path &&
+                                recovery.read(s_former_state_recovery_filename) != state;
+        if (turn && (isOutdated || !was_interrupted_just_now(recovery)))
+            discard_generate(recovery, turn);
+    }
+}
+
+// Whether a file beside it is the replica, which somebody has moved away.
+bool is_replica_beside(const QString& path, const QUuid& replica_id) {
+    const QFileInfo file(path);
+    const QStringList filters{"*.geodatabase", "*." + file.suffix()};
+    const QFileInfoList others = file.dir().entryInfoList(filters, QDir::Files);
+    return std::ranges::any_of(others, [&](const QFileInfo& other) {
+        return other != file && !other.fileName().contains("_delta_") &&
+               replica_of(sync_state_of(other.filePath())) == replica_id;
+    });
 }
 
 void check_new_geodatabase(const QString& path) {
@@ -325,7 +372,7 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
     }
     if (former && replica->get_changed_tables().empty())
         former->prepareReplacement();
-    const QString beside = path + ".download";
+    const QString beside = path + s_download_ending;
     move_beside_target(downloaded, beside);
     auto putting_back = qScopeGuard([&] {
         if (!QFile::rename(beside, downloaded))
@@ -355,6 +402,27 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
 
 } // namespace
 
+// A process that was killed leaves what it had fetched, which may be another person's.
+void GeodatabaseSyncTask::removeUnusedRecords_(QString root, QString path, File_claim turn) {
+    try {
+        path = place_of(path);
+        if (!turn)
+            turn = try_to_claim(path);
+        const QString state = sync_state_of(path);
+        if (!turn || state.isEmpty())
+            return;
+        QFile::remove(path + s_download_ending);
+        discard_unused_generates(root, path, state);
+        for (const auto& [id, sync] : Sync_process_recovery_info::records_at(root, path)) {
+            if (id != replica_of(state) && !is_replica_beside(path, id))
+                sync.remove();
+        }
+    } catch (const std::exception&) {
+        qWarning().noquote() << "What was left of earlier downloads to" << path
+                             << "cannot be removed:" << message_of_current_exception();
+    }
+}
+
 void GeodatabaseSyncTask::generateGeodatabase(const GenerateGeodatabaseParameters& parameters,
                                               const QString& path, bool useCachedJob) {
     const auto failed = &GeodatabaseSyncTask::generateGeodatabaseError;
@@ -381,10 +449,8 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
                                             Recovery_folder recovery, bool useCachedJob) {
     const QString root = recoveryDir_;
     const Shared_credentials user(credentials());
-    // The claim lies in the root, so that the folders below can be removed while it is held.
-    const QFileInfo recorded(recovery.path());
-    FileUtility::mkpath(QFileInfo(recorded.path()).path());
-    const File_claim recordClaim = co_await claim(recorded.path() + '-' + recorded.fileName());
+    FileUtility::mkpath(root);
+    const File_claim recordClaim = co_await claim(claim_on(recovery));
 
     const QString former = co_await on_pool(sync_state_of, path);
     Status job = useCachedJob ? recorded_generate(recovery, parameters, former) : Status();
@@ -444,6 +510,8 @@ Job<QString> GeodatabaseSyncTask::generate_(Run_ptr run, Service_request service
     if (failure && isOfUse)
         std::rethrow_exception(failure);
     co_await on_pool(discard_generate, recovery, recordClaim);
+    if (!failure)
+        co_await on_pool(removeUnusedRecords_, root, path, File_claim());
     if (!unusedId.isEmpty())
         forgetCopy_(service, unusedId);
     if (failure)

@@ -334,6 +334,7 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         record.begin(request, replica.upload_generation());
         exchanged = co_await exchangeEdits_(run, service, replica, record, exchanged.result);
     }
+    co_await on_pool(removeUnusedRecords_, root, replica.path(), turn);
     if (uploads)
         co_await on_pool(trim, replica);
     if (!exchanged.result.errors().isEmpty())

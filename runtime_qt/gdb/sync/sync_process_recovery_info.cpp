@@ -84,6 +84,20 @@ Recovery_folder Sync_process_recovery_info::folder_of(const QString& root,
             replica_id + '-' + QString::number(qHash(url))};
 }
 
+auto Sync_process_recovery_info::records_at(const QString& root, const QString& path)
+    -> std::multimap<QUuid, Sync_process_recovery_info> {
+    std::multimap<QUuid, Sync_process_recovery_info> records;
+    const char* const kind = s_sync_geodatabase_request_recovery_info_dir;
+    const QDir folder(root + '/' + kind);
+    for (const QString& name : folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const Recovery_folder record(root, kind, name);
+        if (record.read(s_geodatabase_file_recovery_filename) == path)
+            records.emplace(QUuid(name.section('-', 0, -2)),
+                            Sync_process_recovery_info(record, path));
+    }
+    return records;
+}
+
 Sync_process_recovery_info::Sync_process_recovery_info(const Recovery_folder& folder,
                                                        const QString& geodatabase_path)
     : folder_(folder), geodatabase_path_(geodatabase_path) {

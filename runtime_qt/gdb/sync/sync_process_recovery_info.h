@@ -4,6 +4,10 @@
 #include "runtime_qt/gdb/sync/sync_geodatabase_parameters.h"
 #include "runtime_qt/network/messages.h"
 
+#include <QUuid>
+
+#include <map>
+
 namespace VorlRuntimeQt {
 
 // This is the record of how far one sync has come. Every step is on the disk when its setter
@@ -20,6 +24,11 @@ public:
     // Reads what the folder holds for that geodatabase, if anything. Otherwise it learns from a
     // sync at another address of the service whether that may have the edits.
     Sync_process_recovery_info(const Recovery_folder& folder, const QString& geodatabase_path);
+
+    // What is recorded for the geodatabase at that path, by the ids of its replicas: others may
+    // have lain there before.
+    static std::multimap<QUuid, Sync_process_recovery_info> records_at(const QString& root,
+                                                                       const QString& path);
 
     // Whether a sync with these parameters should go on from the record. Once its job is submitted,
     // or may be, that is so for any parameters, but never when the geodatabase has made another

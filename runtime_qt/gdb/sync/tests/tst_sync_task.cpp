@@ -195,6 +195,56 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    static QStringList filesIn(const Outing& outing) {
+        QStringList files;
+        for (QDirIterator it(outing.folder.path(), QDir::Files, QDirIterator::Subdirectories);
+             it.hasNext();)
+            files.append(QDir(outing.folder.path()).relativeFilePath(it.next()));
+        return files;
+    }
+
+    // What was cut is of a geodatabase that has been deleted since, or of other layers than are
+    // asked for then.
+    void nothingOfACutDownloadOutlivesTheNextGeodatabase_data() {
+        QTest::addColumn<bool>("isSync");
+        QTest::newRow("sync") << true;
+        QTest::newRow("generate") << false;
+    }
+
+    void nothingOfACutDownloadOutlivesTheNextGeodatabase() {
+        QFETCH(bool, isSync);
+        Outing outing;
+        const QString path = outing.folder.filePath("visits.geodatabase");
+        const QString moved = outing.folder.filePath("moved.geodatabase");
+        if (isSync) {
+            QCOMPARE(outing.generate(), "done");
+            outing.service.edit(FeatureService::Visits, {{"Note", "theirs"}});
+        }
+        outing.service.troubleNext(Request::Download, {Trouble::CutBody});
+        if (isSync) {
+            QVERIFY(outing.sync() != "done");
+        } else {
+            outing.task->generateGeodatabase({{2}, {}, false, SyncModelGeodatabase, {}, {}}, path);
+            QVERIFY(outing.end() != "done");
+        }
+        const auto parts = [&] { return filesIn(outing).filter(".part").size(); };
+        QCOMPARE(parts(), 1);
+        outing.geodatabase.reset();
+        outing.restart();
+
+        if (isSync) { // a file that was only moved away can go on
+            QVERIFY(QFile::rename(path, moved));
+            QCOMPARE(outing.generate(), "done");
+            QCOMPARE(parts(), 1);
+            QVERIFY(QFile::remove(moved));
+            QCOMPARE(outing.sync(), "done");
+        } else {
+            QCOMPARE(outing.generate(), "done");
+        }
+        outing.geodatabase.reset();
+        QCOMPARE(filesIn(outing), QStringList{"visits.geodatabase"});
+    }
+
     void aPhotoGetsThroughABadLine_data() {
         QTest::addColumn<bool>("isForgotten");
         QTest::newRow("by a service that keeps what it has") << false;
