@@ -4,9 +4,11 @@
 #include "runtime_qml/base/qml_list.h"
 #include "runtime_qml/base/value_conversions.h"
 #include "runtime_qml/tasks/query/qml_query.h"
+#include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/geometry/geometry_engine.h"
 
 using VorlRuntimeQt::FeatureLayer;
+using VorlRuntimeQt::GeodatabaseFeatureTable;
 
 namespace {
 
@@ -114,13 +116,30 @@ void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
         emit featureTableChanged();
 }
 
-// A wrapper that is given other JSON stands for another table.
+// A wrapper that is given other JSON stands for another table. One whose file was closed has no
+// rows any more, and the layer must not keep that file open.
 void QmlFeatureLayer::onTableStatusChanged() {
     const VorlRuntimeQt::FeatureTable* const table = m_table->rtFeatureTable();
-    if (table && table != rtFeatureLayer()->featureTable())
+    const bool isOther = table && table != rtFeatureLayer()->featureTable();
+    const bool hasEnded =
+        table && !table->isInitialized() && status() == QmlEnums::LayerStatusInitialized;
+    if (isOther || hasEnded)
         createFeatureLayer();
     else
         emit geometryTypeChanged(); // which a service tells late
+}
+
+// A table that a geodatabase has handed out ends with the file. Once that is open again, another
+// one stands for its rows.
+void QmlFeatureLayer::followReplacedTable() {
+    const auto* const table =
+        qobject_cast<GeodatabaseFeatureTable*>(rtFeatureLayer()->featureTable());
+    if (!table)
+        return;
+    connect(table, &GeodatabaseFeatureTable::replaced, rtFeatureLayer(), [this, table] {
+        if (rtFeatureLayer()->featureTable() == table)
+            setFeatureTable(QmlFeatureTableFactory::create(table->place()->data()));
+    });
 }
 
 void QmlFeatureLayer::createFeatureLayer() {
@@ -140,6 +159,8 @@ void QmlFeatureLayer::createFeatureLayer() {
 
     const QPointer<QmlFeatureLayer> alive(this);
     exchangeRtLayer(layer);
+    if (alive)
+        followReplacedTable();
     if (alive && hadSelection)
         emit selectionChanged();
     if (alive)

@@ -50,7 +50,8 @@ public:
     QmlFeatureLayer(const QVariantMap& json, QObject* parent);
 
     // With another table the layer starts anew in the same place, with what the application has set
-    // but without a selection. Null is ignored.
+    // but without a selection. So it does when the table's file is closed, and is empty until that
+    // is open again. Null is ignored.
     QmlFeatureTable* featureTable();
     void setFeatureTable(QmlFeatureTable* table);
 
@@ -123,6 +124,7 @@ private:
     void onFetchError(const QString& reason);
     void createFeatureLayer();
     void onTableStatusChanged();
+    void followReplacedTable();
     int selectedCount() const { return m_selection.size(); }
     QmlFeature* selectedAt(int index);
 

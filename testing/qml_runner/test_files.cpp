@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <ctime>
 #include <set>
 #include <stdexcept>
@@ -109,6 +110,14 @@ void TestFiles::remove(const QString& path) const {
 
 QUrl TestFiles::url(const QString& path) const {
     return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+}
+
+bool TestFiles::isOpen(const QString& path) const {
+    const QString wanted = QFileInfo(path).canonicalFilePath();
+    const QFileInfoList handles =
+        QDir("/proc/self/fd").entryInfoList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
+    return std::any_of(handles.begin(), handles.end(),
+                       [&](const QFileInfo& handle) { return handle.symLinkTarget() == wanted; });
 }
 
 double TestFiles::peakMegabytes() const {

@@ -41,6 +41,8 @@ public:
     Q_INVOKABLE void writeLink(const QString& path, const QString& target) const;
 
     Q_INVOKABLE bool exists(const QString& path) const;
+    // Whether this process has the file open.
+    Q_INVOKABLE bool isOpen(const QString& path) const;
     // The names in a folder, hidden ones too, sorted.
     Q_INVOKABLE QVariantList list(const QString& path) const;
     // A file, or a folder with all it holds.

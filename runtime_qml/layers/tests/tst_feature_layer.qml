@@ -421,6 +421,36 @@ MapTestCase {
         compare(map.observations.findFeatures(128, 128, 4, 1), [])
     }
 
+    function test_aLayerShowsNothingOfAClosedFile_data() {
+        return [{ tag: "declared", close: map => map.path = "" },
+                { tag: "without its geodatabase", close: map => map.table.geodatabase = null,
+                  open: map => map.table.geodatabase = map.geodatabase },
+                { tag: "handed out", close: map => map.path = "", isHandedOut: true }]
+    }
+
+    function test_aLayerShowsNothingOfAClosedFile(row) {
+        const map = openTown()
+        const layer = map.observations
+        const path = map.path
+        if (row.isHandedOut)
+            layer.featureTable = map.geodatabase.geodatabaseFeatureTable("Observations")
+        showsAt(map, 128, 128, birdBlue)
+        layer.selectFeature("2")
+        verify(TestFiles.isOpen(path))
+        row.close(map)
+        compare([layer.findFeatures(128, 128, 4, 1), layer.selectionIds, map.status],
+                [[], [], Enums.MapStatusReady])
+        eventually(() => String(grabImage(map).pixel(128, 128)) !== birdBlue, true)
+        if (row.open) {
+            row.open(map)
+        } else {
+            tryVerify(() => !TestFiles.isOpen(path))
+            map.path = path
+        }
+        showsAt(map, 128, 128, birdBlue)
+        compare(layer.findFeatures(128, 128, 4, 1), ["2"])
+    }
+
     function test_anotherTableBringsItsOwnName() {
         const map = openTown()
         const layer = map.water
