@@ -39,11 +39,15 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
     if (source && source == declarativePositionSource())
         return;
     const bool hadSource = m_adapter;
+    const bool hadPosition = hadSource && m_lastPosition.isValid();
     const bool wasActive = m_adapter && m_isActive;
     delete std::exchange(m_adapter, nullptr);
 
     if (auto* const adapter = QmlPositionSource::adapt(source, this)) {
         m_adapter = adapter;
+        if (m_locatingSource != source)
+            m_lastPosition = {}; // another receiver has yet to find its place
+        m_locatingSource = source;
         m_display->setPositionSource(m_adapter);
         connect(m_adapter, &QmlPositionSource::activeChanged, this,
                 &QmlPositionDisplay::onActiveChanged);
@@ -56,11 +60,11 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
         setMode(QmlEnums::AutoPanModeOff);
     if (alive && (hadSource || m_adapter))
         emit positionSourceChanged();
-    if (alive)
-        tellPosition();
+    if (alive && hadPosition != (m_adapter && m_lastPosition.isValid()))
+        emit geoPointChanged();
 }
 
-// The points depend on the source and on the map, too.
+// The points depend on the map, too.
 void QmlPositionDisplay::tellPosition() {
     if (m_lastPosition.isValid())
         emit geoPointChanged();

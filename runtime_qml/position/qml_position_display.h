@@ -101,8 +101,8 @@ public:
     QmlFillSymbol* accuracySymbol() const;
     void setAccuracySymbol(QmlFillSymbol* symbol);
 
-    // The last position in longitude and latitude, on WGS 84. Null before the first. It is one
-    // object, which follows the later positions.
+    // The source's last position in longitude and latitude, on WGS 84. Null before its first. It is
+    // one object, which follows the later positions.
     QmlPoint* geoPoint();
     // The same as `geoPoint` in the map's spatial reference. It moves on, too: `project` gives a
     // copy.
@@ -136,6 +136,7 @@ private:
     const QPointer<VorlRuntimeQt::Map> m_map;
     VorlRuntimeQt::PositionDisplay* m_display = nullptr; // never null afterwards
     QmlPositionSource* m_adapter = nullptr;
+    QPointer<QObject> m_locatingSource; // told the last position, or may tell the first
     QPointer<QObject> m_compass;
     ScriptReferences m_keptCompass;
 

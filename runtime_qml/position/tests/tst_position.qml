@@ -200,6 +200,20 @@ MapTestCase {
         showsAt(map, 128, 128, "#ff0000")
     }
 
+    function test_anotherSourceHasNoPositionBeforeItsFirstFix() {
+        const map = mapAtTheStart()
+        const display = map.positionDisplay
+        play(map)
+        const moves = spyOn(display, "geoPointChanged")
+        display.positionSource = sourceComponent.createObject(map)
+        compare([display.geoPoint, display.mapPoint, moves.count], [null, null, 1])
+        display.positionSource = null
+        display.positionSource = logComponent.createObject(map)
+        compare([display.geoPoint, moves.count], [null, 1])
+        tryVerify(() => display.geoPoint !== null)
+        verify(moves.count > 1)
+    }
+
     function test_aSourceMayEndWithItsPage() {
         const map = mapAtTheStart()
         const display = map.positionDisplay
