@@ -212,17 +212,28 @@ Datum_shift stated_shift(const Spatial_reference_impl& reference) {
     return in_name ? stated_shift(system, *in_name) : nullptr;
 }
 
-// For a system of somebody's own that counts from another meridian than the built-in ones on its
-// datum, or in another unit: the built-in one in degrees from Greenwich, or null.
-std::shared_ptr<Spatial_reference> usual_system_of_datum(const Spatial_reference_impl& reference) {
-    if (reference.get_GCS_impl().get_latest_ID() > 0)
-        return nullptr;
-    constexpr int greenwich = 8901, degree = 9102;
+constexpr int greenwich = 8901;
+
+// The built-in system on the same datum that counts in degrees from Greenwich, or null.
+std::shared_ptr<Spatial_reference> system_from_greenwich(const Spatial_reference_impl& reference) {
+    constexpr int degree = 9102;
     const PE::PeDatum& datum = *geographic_system(reference).getDatum();
     const Engine_ptr<PE::PeCoordsys> usual = in_own_spelling(Engine_ptr<PE::PeCoordsys>(
         PE::PeGeogcs::fromArgs("unnamed", clone_engine_object(datum).release(),
                                PE::PeFactory::primem(greenwich), PE::PeFactory::angunit(degree))));
     return usual->getCode() > 0 ? Spatial_reference::create(usual->getCode()) : nullptr;
+}
+
+// The same for a system of somebody's own that counts from another meridian than the built-in ones
+// on its datum, or in another unit.
+std::shared_ptr<Spatial_reference> usual_system_of_datum(const Spatial_reference_impl& reference) {
+    const bool is_built_in = reference.get_GCS_impl().get_latest_ID() > 0;
+    return is_built_in ? nullptr : system_from_greenwich(reference);
+}
+
+Datum_shift same_datum_shift(const Spatial_reference_impl& from, const Spatial_reference_impl& to) {
+    return position_vector_shift("To_Greenwich", geographic_system(from), geographic_system(to),
+                                 {});
 }
 
 // What has the same latitudes: 4055, under old maps of the web, is a sphere with those of WGS 84.
@@ -343,6 +354,8 @@ private:
         const auto &source = input.get_value().get_engine_object(),
                    &target = output.get_value().get_engine_object();
         Ways ways{Composite::search_grids(source, target, area), nullptr};
+        if (ways.through_grids.empty())
+            ways.through_grids = grids_from_greenwich_(input, output, area);
         const auto take_usual = [&] {
             if (!ways.everywhere && from.get_latest_ID() > 0 && to.get_latest_ID() > 0)
                 ways.everywhere =
@@ -372,6 +385,34 @@ private:
         return ways;
     }
 
+    // Old surveys counted from Lisbon or Paris, and the grids of their datums lead from Greenwich:
+    // by way of another new datum, that would take a step too many.
+    static std::vector<Datum_shift> grids_from_greenwich_(const Spatial_reference_impl& input,
+                                                          const Spatial_reference_impl& output,
+                                                          const Envelope_2D& area) {
+        if (Spatial_reference::get_pedata_folder().empty())
+            return {};
+        const auto counterpart = [](const Spatial_reference_impl& reference) {
+            const bool is_from_there =
+                geographic_system(reference).getPrimem()->getCode() == greenwich;
+            return is_from_there ? nullptr : system_from_greenwich(reference);
+        };
+        const auto known_input = counterpart(input), known_output = counterpart(output);
+        if (!known_input && !known_output)
+            return {};
+        const auto& from = known_input ? Spatial_reference_impl::of(*known_input) : input;
+        const auto& to = known_output ? Spatial_reference_impl::of(*known_output) : output;
+        Ways ways{
+            Composite_geographic_transformation_impl::search_grids(
+                from.get_value().get_engine_object(), to.get_value().get_engine_object(), area),
+            nullptr};
+        if (known_input)
+            ways = joined({{}, same_datum_shift(input, from)}, ways);
+        if (known_output)
+            ways = joined(ways, {{}, same_datum_shift(to, output)});
+        return ways.through_grids;
+    }
+
     // For places that lie in `other` too.
     Ways to_wgs84_(const Spatial_reference_impl& reference, const Datum_shift& stated,
                    const Spatial_reference_impl& other) const {
@@ -397,9 +438,7 @@ private:
         Ways rest = to_wgs84_(known, nullptr, other);
         if (rest.everywhere && rest.everywhere->count() == 0)
             return rest;
-        const Datum_shift to_known = position_vector_shift(
-            "To_Greenwich", geographic_system(reference), geographic_system(known), {});
-        return joined({{}, to_known}, rest);
+        return joined({{}, same_datum_shift(reference, known)}, rest);
     }
 
     const Envelope_2D area_;

@@ -446,6 +446,23 @@ TEST(Datum_shifts, the_grid_of_an_old_datum_leads_to_all_realizations_of_the_new
     });
 }
 
+// Innsbruck, in the old system of Ferro and in that from Greenwich, by a grid that moves it
+// elsewhere than all else does.
+TEST(Datum_shifts, a_grid_also_serves_systems_that_count_from_another_meridian) {
+    const std::string grid = Testing::read_file(proj_grid_info("BETA2007.gsb").filename);
+    expect_with_data_files({{"ntv2/austria/AT_GIS_GRID.gsb", grid}}, [] {
+        constexpr double ferro = -17 - 2 / 3.0;
+        const Point_2D place{11.4, 47.27}, from_ferro{place.x - ferro, place.y};
+        for (const int target : {4258, 4326}) {
+            SCOPED_TRACE(target);
+            const Point_2D wanted = moved(between(4312, target), place);
+            EXPECT_GT(Point_2D::distance(wanted, place), 1e-5);
+            EXPECT_LT(Point_2D::distance(moved(between(4805, target), from_ferro), wanted), 1e-9);
+            EXPECT_LT(Point_2D::distance(moved(between(target, 4805), wanted), from_ferro), 1e-8);
+        }
+    });
+}
+
 TEST(Datum_shifts, composites_invert_compare_and_lock) {
     const auto composite = Composite_geographic_transformation::create(1188, false);
     const auto by_text = Geographic_transformation::create(
