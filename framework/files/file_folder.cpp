@@ -147,6 +147,12 @@ bool moveByCopying(const QString& source, const QString& target) {
     return false;
 }
 
+// What notes the properties that a binding reads, while one of the object's engine is evaluated.
+QQmlPropertyCapture* presentCapture(const QObject* object) {
+    const QQmlEngine* const engine = qmlEngine(object);
+    return engine ? QQmlEnginePrivate::get(engine)->propertyCapture : nullptr;
+}
+
 } // namespace
 
 FileFolder::FileFolder(QObject* parent) : FileFolder(QDir::temp(), parent) {}
@@ -168,16 +174,19 @@ FileFolder::FileFolder(const QDir& folder, QObject* parent)
 }
 
 const QDir& FileFolder::folderForScripts() const {
-    const QQmlEngine* const engine = qmlEngine(this);
-    QQmlPropertyCapture* const capture =
-        engine ? QQmlEnginePrivate::get(engine)->propertyCapture : nullptr;
-    if (capture) {
+    QQmlPropertyCapture* const capture = presentCapture(this);
+    if (capture && capture->expression != m_mover) {
         const QMetaProperty path =
             staticMetaObject.property(staticMetaObject.indexOfProperty("path"));
         capture->captureProperty(const_cast<FileFolder*>(this), path.propertyIndex(),
                                  QMetaObjectPrivate::signalIndex(path.notifySignal()));
     }
     return m_folder;
+}
+
+void FileFolder::noteMover() {
+    const QQmlPropertyCapture* const capture = presentCapture(this);
+    m_mover = capture ? capture->expression : nullptr;
 }
 
 bool FileFolder::mayMove(const char* function) const {
@@ -195,6 +204,7 @@ bool FileFolder::mayWrite(const char* function) const {
 void FileFolder::setPath(const QString& newPath) {
     if (!mayMove(Q_FUNC_INFO))
         return;
+    noteMover();
     QString resolved = FileUtility::resolvedPath(newPath);
     if (resolved.isEmpty()) // QDir would take that for the current folder
         resolved = QDir::tempPath();
@@ -225,6 +235,7 @@ bool FileFolder::cdUp() {
 bool FileFolder::cd(const QString& path) {
     if (!mayMove(Q_FUNC_INFO) || !m_folder.cd(FileUtility::plainPath(path)))
         return false;
+    noteMover();
     emit pathChanged();
     return true;
 }

@@ -9,6 +9,7 @@
 
 class File;
 class FileInfo;
+class QQmlJavaScriptExpression;
 class Settings;
 
 // One folder and the whole files in it. Without a path, or with an empty one, it is the system's
@@ -133,8 +134,11 @@ signals:
 
 private:
     // The folder for a method that only asks. A binding that calls it does so again when the path
-    // changes. That may still come, as the bindings of elements are evaluated in any order.
+    // changes. That may still come, as the bindings of elements are evaluated in any order. One
+    // that has itself led the folder there doesn't: several may share a folder, each for its own
+    // path.
     const QDir& folderForScripts() const;
+    void noteMover();
     bool mayMove(const char* function) const;
     bool mayWrite(const char* function) const;
 
@@ -142,4 +146,5 @@ private:
     bool m_constant = false;
     bool m_readOnly = false;
     mutable qint64 m_size = -1;
+    const QQmlJavaScriptExpression* m_mover = nullptr; // the binding that moved it last, to compare
 };

@@ -26,6 +26,19 @@ TestCase {
             readonly property var names: below.fileNames()
         }
     }
+    Component {
+        id: sharing
+        QtObject {
+            readonly property FileFolder shared: FileFolder {}
+            readonly property string data: namesIn("data")
+            readonly property string others: namesIn("others")
+
+            function namesIn(name) {
+                shared.path = folder.filePath(name)
+                return shared.fileNames().join()
+            }
+        }
+    }
     SignalSpy { id: fileErrors; target: file; signalName: "errorChanged" }
 
     function init() {
@@ -57,6 +70,13 @@ TestCase {
         made.below.path = folder.filePath("data")
         compare(paths(), [folder.filePath("data/first"), folder.filePath("data/last")])
         compare(made.names, ["c.txt"])
+    }
+
+    function test_bindingsShareAFolderThatEachLeadsToItsOwnPath() {
+        folder.makePath("others")
+        folder.writeTextFile("others/d.txt", "")
+        const made = createTemporaryObject(sharing, this)
+        compare([made.data, made.others], ["c.txt", "d.txt"])
     }
 
     function test_wholeFiles() {
