@@ -1,12 +1,17 @@
 #include "runtime_qml/gdb/qml_geodatabase_attachment.h"
 
 #include "runtime_qml/base/qml_debug.h"
+#include "runtime_qml/gdb/qml_geodatabase_attachment_model.h"
 #include "runtime_qt/core/exception.h"
 #include "runtime_qt/core/scratch_folder.h"
+#include "runtime_qt/network/credentials/identity_manager_impl.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/picture_utility.h"
 
+#include <QMetaMethod>
 #include <QTemporaryDir>
+
+using VorlRuntimeQt::Identity_manager_impl;
 
 QmlGeodatabaseAttachment::QmlGeodatabaseAttachment(QObject* parent)
     : QmlGeodatabaseAttachment(std::make_shared<Attachment>(), parent) {}
@@ -70,7 +75,34 @@ QUrl QmlGeodatabaseAttachment::attachmentUrl() const {
     if (path.isEmpty())
         return {};
     m_folder = std::move(folder);
+    m_isFileLeft = false;
+    connect(Identity_manager_impl::instance_impl(), &Identity_manager_impl::signed_out, this,
+            &QmlGeodatabaseAttachment::leaveFile, Qt::UniqueConnection);
     return m_url = QUrl::fromLocalFile(path);
+}
+
+void QmlGeodatabaseAttachment::setList(const QmlGeodatabaseAttachmentModel* list) {
+    m_list = list;
+}
+
+void QmlGeodatabaseAttachment::leaveFile() const {
+    m_isFileLeft = true;
+    dropLeftFile();
+}
+
+void QmlGeodatabaseAttachment::dropLeftFile() const {
+    const bool isShown =
+        (m_list && m_list->isFollowed()) ||
+        isSignalConnected(QMetaMethod::fromSignal(&QmlGeodatabaseAttachment::nameChanged));
+    if (m_isFileLeft && !isShown)
+        m_folder.reset();
+}
+
+// The connection still counts at this moment.
+void QmlGeodatabaseAttachment::disconnectNotify(const QMetaMethod&) {
+    if (m_isFileLeft && m_folder)
+        QMetaObject::invokeMethod(
+            this, [this] { dropLeftFile(); }, Qt::QueuedConnection);
 }
 
 bool QmlGeodatabaseAttachment::loadFromFile(const QUrl& url, const QString& contentType) {

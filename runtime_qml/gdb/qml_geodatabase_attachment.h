@@ -3,8 +3,10 @@
 #include "runtime_qml/base/qml_object.h"
 #include "runtime_qt/gdb/tables/geodatabase_attachment.h"
 
+#include <QPointer>
 #include <QUrl>
 
+class QmlGeodatabaseAttachmentModel;
 class QTemporaryDir;
 
 // The QML type GeodatabaseAttachment is a file that belongs to a feature, or is to be added to one.
@@ -36,6 +38,13 @@ public:
     Attachment* rtAttachment() const { return m_attachment.get(); }
     QObject* rtObject() const override { return m_attachment.get(); }
 
+    // The one whose row it is. Views show its file without listening to the attachment.
+    void setList(const QmlGeodatabaseAttachmentModel* list);
+    // Its user has left: the temporary file goes as soon as nobody shows it.
+    void leaveFile() const;
+    // Somebody may have ceased to show it.
+    void dropLeftFile() const;
+
     // The file's name, such as "photo.jpg".
     QString name() const { return m_attachment->name(); }
     void setName(const QString& name);
@@ -50,9 +59,12 @@ public:
     QString attachmentId() const { return QString::number(m_attachment->attachmentId()); }
 
     // A temporary file with the bytes, which only the user can read. It is written on first need,
-    // and goes with the wrapper or its bytes. Empty if it cannot be written, and for a picture that
-    // would fill the memory or hold up the app: one that claims far more pixels than its bytes make
-    // likely, and an SVG that names other files or would take long to draw.
+    // and goes with the wrapper or its bytes. It also goes when a portal's `signOut` is called, and
+    // that of a photo in an `attachmentModel` when its geodatabase is closed; but not before the
+    // last view or binding that shows it. Whoever reads this again gets a new file. Empty if it
+    // cannot be written, and for a picture that would fill the memory or hold up the app: one that
+    // claims far more pixels than its bytes make likely, and an SVG that names other files or would
+    // take long to draw.
     QUrl attachmentUrl() const;
 
     // Takes the file's bytes and its name. If it cannot be read, this is false, `error` tells, and
@@ -70,8 +82,13 @@ signals:
     void contentTypeChanged();
     void sizeChanged();
 
+protected:
+    void disconnectNotify(const QMetaMethod& signal) override;
+
 private:
     Shared m_attachment;
+    QPointer<const QmlGeodatabaseAttachmentModel> m_list;
+    mutable bool m_isFileLeft = false;
     mutable std::unique_ptr<QTemporaryDir> m_folder;
     mutable QUrl m_url;
 };

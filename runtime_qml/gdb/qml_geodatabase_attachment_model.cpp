@@ -31,6 +31,10 @@ void AttachmentModel::follow() {
         return;
     const Table* const sender = m_sender;
     connect(sender, &Table::replaced, this, &AttachmentModel::follow);
+    connect(sender, &Table::initializeComplete, this, [this, sender] {
+        if (!sender->isInitialized())
+            forFiles(&QmlGeodatabaseAttachment::leaveFile);
+    });
     if (!online())
         connect(sender, &Table::edited, this, &AttachmentModel::onEdited);
     connect(sender, &Table::queryAttachmentInfosComplete, this,
@@ -48,6 +52,13 @@ void AttachmentModel::follow() {
         query();
     for (const qint64 id : std::exchange(m_fetches, {}))
         fetch(id);
+}
+
+void AttachmentModel::forFiles(void (QmlGeodatabaseAttachment::*act)() const) const {
+    for (int row = 0; row < count(); ++row) {
+        if (const QmlGeodatabaseAttachment* const attachment = get(row))
+            (attachment->*act)();
+    }
 }
 
 GeodatabaseFeatureTable* AttachmentModel::table() const {
@@ -88,8 +99,10 @@ void AttachmentModel::disconnectNotify(const QMetaMethod&) {
     const auto check = [this] {
         m_isCheckingFollowers = false;
         m_isFollowed = isFollowed();
-        if (!m_isFollowed)
-            m_followed.clear();
+        if (m_isFollowed)
+            return;
+        m_followed.clear();
+        forFiles(&QmlGeodatabaseAttachment::dropLeftFile);
     };
     QMetaObject::invokeMethod(this, check, Qt::QueuedConnection);
 }
@@ -328,6 +341,7 @@ void AttachmentModel::onRetrieveAttachmentComplete(GeodatabaseAttachment* retrie
     m_rows[row].attachment.clear();
     m_rows[row].attachment.at(
         this, [&] { return QmlObject::newScriptObject<QmlGeodatabaseAttachment>(share); });
+    get(row)->setList(this);
     emit dataChanged(index(row), index(row), {IsDataLocalRole, AttachmentUrlRole});
 }
 

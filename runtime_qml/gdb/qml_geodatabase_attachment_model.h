@@ -82,6 +82,9 @@ public:
     // Deletes `count` attachments from this row on.
     Q_INVOKABLE void remove(int index, int count = 1);
 
+    // Whether anybody follows the rows.
+    bool isFollowed() const;
+
     // The feature's wrapper is being deleted.
     void takeOverFeature();
 
@@ -105,9 +108,6 @@ private:
         KeptWrapper attachment{};
     };
 
-    // Whether anybody follows the rows.
-    bool isFollowed() const;
-
     // Null unless the feature has one.
     VorlRuntimeQt::GeodatabaseFeatureTable* table() const;
     const VorlRuntimeQt::GeodatabaseFeatureServiceTable* online() const; // the same
@@ -119,6 +119,7 @@ private:
     void tell(const QString& failure) const;
     bool put(int index, const QmlGeodatabaseAttachment* attachment);
     void follow();
+    void forFiles(void (QmlGeodatabaseAttachment::*act)() const) const;
     void onEdited();
     void query();
     void fetch(qint64 attachmentId);

@@ -682,6 +682,30 @@ TestCase {
         compare([errors.length, row.reason.test(errors[0])], [1, true], errors.join())
     }
 
+    Component {
+        id: photosComponent
+        Repeater { delegate: Item { readonly property string url: model.attachmentUrl } }
+    }
+    Component { id: portalComponent; Portal {} }
+
+    function test_noPhotoStaysBehindItsUser_data() {
+        return [{ tag: "closed", leave: () => survey.path = "" },
+                { tag: "signed out", leave: () => make(portalComponent).signOut() }]
+    }
+    function test_noPhotoStaysBehindItsUser(row) {
+        const photos = trees.feature("1").attachmentModel
+        photos.append(photo("a.txt", "a"))
+        tryVerify(() => photos.isDataLocal(0))
+        const view = make(photosComponent, { model: photos })
+        const path = view.itemAt(0).url.replace("file://", "")
+        row.leave()
+        wait(0)
+        verify(TestFiles.exists(path)) // it is still shown
+        view.model = null
+        tryVerify(() => !TestFiles.exists(path))
+        compare(textAt(photos.get(0).attachmentUrl), "a")
+    }
+
     function test_attachmentsOfATable() {
         trees.addAttachment("1", make(attachmentComponent))
         compare(trees.addAttachmentStatus, Enums.AttachmentEditStatusInProgress)
