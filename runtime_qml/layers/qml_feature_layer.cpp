@@ -165,6 +165,11 @@ void QmlFeatureLayer::createFeatureLayer() {
         emit selectionChanged();
     if (alive)
         emit geometryTypeChanged();
+    if (alive && status() != QmlEnums::LayerStatusInitialized) { // or it has told by now
+        emit nameChanged();
+        if (alive)
+            emit rendererChanged();
+    }
 }
 
 QString QmlFeatureLayer::geometryTypeString() const {
