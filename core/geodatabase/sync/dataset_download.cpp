@@ -285,11 +285,14 @@ private:
         for (const std::string& field :
              fields_given_up(table_->describe(), sent.describe().get_fields()))
             given_up += ", " + quote_name(field);
-        if (!given_up.empty())
+        if (!given_up.empty()) {
             sql_of(*local_).run("create temp table \"gdb$given_up\" as select " +
                                 quote_name(object_id_) + " as \"gdb$row\"" + given_up + " from " +
                                 quote_name(name_) + " where gdb_to_date = " + infinite_date +
                                 " and " + quote_name(object_id_) + " in " + selection->get_name());
+            sql_of(*local_).run(
+                "create index temp.\"gdb$given_up_rows\" on \"gdb$given_up\" (\"gdb$row\")");
+        }
         sql_of(*local_).run("delete from " + quote_name(name_) + " where " +
                             quote_name(object_id_) + " in " + selection->get_name());
         Id_map known(*local_);
