@@ -70,9 +70,8 @@ std::string in_backquotes(std::string_view name) {
 
 class Clause_rewriter {
 public:
-    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of,
-                    const Name_test& is_misspelt)
-        : dates_as_text_(dates_as_text), column_of_(column_of), is_misspelt_(is_misspelt) {
+    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of)
+        : dates_as_text_(dates_as_text), column_of_(column_of) {
         while (!clause.empty()) {
             const std::string_view text = clause.substr(0, token_length(clause));
             clause.remove_prefix(text.size());
@@ -94,7 +93,8 @@ public:
         for (std::size_t i = 0; i < tokens_.size(); ++i) {
             Token& token = tokens_[i];
             if (token.is_comparison())
-                compare_({before_(i), after_(last_word_of_operator_(i))}, relation_(i));
+                compare_({before_(i), after_(last_word_of_operator_(i))},
+                         token.is({"<", "<=", ">", ">="}));
             else if (token.is({"isnull", "notnull"}) || (token.is({"not"}) && is_(i + 1, {"null"})))
                 unify_dates_({before_(i)});
             else if (token.is({"between"}))
@@ -104,7 +104,7 @@ public:
             else if (token.is({"like"}))
                 call_like_(i);
             else if (token.is({"glob", "match", "regexp"}))
-                keep_texts_({before_(i - is_negated_(i)), after_(i)}, is_negated_(i));
+                keep_texts_({before_(i - is_negated_(i)), after_(i)});
             else if (is_(i + 1, {"("}))
                 call_function_(i);
             else
@@ -165,8 +165,7 @@ private:
 
     void unify_range_(std::size_t between) {
         const Operand first = after_(between);
-        compare_({before_(between - is_negated_(between)), first, after_(first.end)},
-                 Relation::order);
+        compare_({before_(between - is_negated_(between)), first, after_(first.end)}, true);
     }
 
     void unify_list_(std::size_t in) {
@@ -176,24 +175,14 @@ private:
             operands.push_back(after_(separator));
             separator = operands.back().end;
         } while (is_(separator, {","}));
-        compare_(operands, is_negated_(in) ? Relation::difference : Relation::equality);
+        compare_(operands, false);
     }
 
-    enum class Relation { equality, difference, order };
-
-    Relation relation_(std::size_t comparison) const {
-        if (is_(comparison, {"<", "<=", ">", ">="}))
-            return Relation::order;
-        return is_(comparison, {"<>", "!="}) || is_(comparison + 1, {"not", "distinct"})
-                   ? Relation::difference
-                   : Relation::equality;
-    }
-
-    void compare_(const std::vector<Operand>& operands, Relation relation) {
-        keep_texts_(operands, relation != Relation::equality);
+    void compare_(const std::vector<Operand>& operands, bool by_size) {
+        keep_texts_(operands);
         unify_today_(operands);
         unify_dates_(operands);
-        if (relation == Relation::order)
+        if (by_size)
             std::ranges::for_each(operands, [this](Operand operand) { count_numbers_(operand); });
     }
 
@@ -212,17 +201,13 @@ private:
     }
 
     // What the first operand is compared with may be texts in double quotes. A number is greater or
-    // less than any text, so there only what begins like a number or a date is one. Nor is the
-    // misspelt name of a column, where a text would find all rows that don't hold it.
-    void keep_texts_(const std::vector<Operand>& operands, bool finds_others) {
+    // less than any text, so there only what begins like a number or a date is one.
+    void keep_texts_(const std::vector<Operand>& operands) {
         const bool is_text = may_hold_text_(operands.front());
         for (std::size_t i = 1; i < operands.size(); ++i) {
             const auto [begin, end] = operands[i];
-            if (end != begin + 1 || !tokens_[begin].is_in_double_quotes())
-                continue;
-            const std::string_view text = tokens_[begin].text;
-            tokens_[begin].may_be_text |=
-                !is_letter(text[1]) || (is_text && !(finds_others && is_misspelt_(text)));
+            if (end == begin + 1 && tokens_[begin].is_in_double_quotes())
+                tokens_[begin].may_be_text |= is_text || !is_letter(tokens_[begin].text[1]);
         }
     }
 
@@ -287,7 +272,7 @@ private:
         const Operand last = escapes ? after_(pattern.end) : pattern;
         if (text.empty() || pattern.empty() || last.empty())
             return; // SQLite will refuse it
-        keep_texts_({text, pattern, last}, negated);
+        keep_texts_({text, pattern, last});
         tokens_[text.begin].before.insert(0, negated ? "(not gdb_like(" : "gdb_like(");
         tokens_[last.end - 1].after += negated ? "))" : ")";
         tokens_[like].written = ",";
@@ -394,7 +379,6 @@ private:
 
     const bool dates_as_text_;
     const Column_finder& column_of_;
-    const Name_test& is_misspelt_;
     bool has_subquery_ = false;
     std::string start_;
     std::vector<Token> tokens_;
@@ -505,9 +489,9 @@ int compare_for_people(void*, int length_a, const void* bytes_a, int length_b,
 
 } // namespace
 
-std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Column_finder& column,
-                           const Name_test& is_misspelt) {
-    return Clause_rewriter(clause, dates_as_text, column, is_misspelt).rewritten();
+std::string rewrite_clause(std::string_view clause, bool dates_as_text,
+                           const Column_finder& column) {
+    return Clause_rewriter(clause, dates_as_text, column).rewritten();
 }
 
 bool has_unusual_names(std::string_view clause, const Column_finder& column) {

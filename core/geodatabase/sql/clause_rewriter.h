@@ -22,7 +22,6 @@ struct Clause_column {
     bool is_indexed = false;
 };
 using Column_finder = std::function<std::optional<Clause_column>(std::string_view name)>;
-using Name_test = std::function<bool(std::string_view name)>;
 
 // Makes a where clause that people write mean what they expect, where SQLite's SQL does not:
 //
@@ -41,14 +40,12 @@ using Name_test = std::function<bool(std::string_view name)>;
 //   sigma: some programs write "ς" at a word's end, and others "σ".
 // - A name in double quotes that no column has is an error, as it is without them. SQLite takes it
 //   for a text, so that a misspelt one can find every row. It stays a text where people write one:
-//   behind a comparison with a column that may hold it, and in a date function. But where that
-//   finds the rows with another text, the misspelt name of a column stays a name.
+//   behind a comparison with a column that may hold it, and in a date function.
 //
-// `column` finds the names as the clause has them, and `is_misspelt` tells whether an unknown one
-// seems to be meant for a column's. Dates are stored as Julian days or, for
+// `column` finds the names as the clause has them. Dates are stored as Julian days or, for
 // `dates_as_text`, as a GeoPackage's texts.
-std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Column_finder& column,
-                           const Name_test& is_misspelt);
+std::string rewrite_clause(std::string_view clause, bool dates_as_text,
+                           const Column_finder& column);
 
 // Whether a name in the clause may need that: one that is no column's, or not written like it.
 bool has_unusual_names(std::string_view clause, const Column_finder& column);

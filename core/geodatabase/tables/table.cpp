@@ -111,29 +111,6 @@ const Field_definition* find_field_for_people(const Table_definition& table,
     return found;
 }
 
-// Whether one becomes the other by a single slip behind the first letter: one too many, one too
-// few, a wrong one, or two that have changed places. Very short names are alike by chance.
-bool is_slip_apart(std::string_view name, std::string_view other) {
-    const auto letters = [](std::string_view text) {
-        const std::string small = Common::Unicode::to_lower(unquote_name(text));
-        std::u32string all;
-        for (std::string_view rest = small; !rest.empty();)
-            all += Common::Unicode::take_character(rest);
-        return all;
-    };
-    std::u32string a = letters(name), b = letters(other);
-    if (a.size() > b.size())
-        std::swap(a, b);
-    const auto same = std::size_t(std::ranges::mismatch(a, b).in1 - a.begin());
-    if (same == 0 || a.size() < 4 || b.size() - a.size() > 1)
-        return false;
-    if (a.size() < b.size())
-        return a.substr(same) == b.substr(same + 1);
-    if (same + 1 < a.size() && a[same] == b[same + 1] && a[same + 1] == b[same])
-        std::swap(a[same], a[same + 1]);
-    return same == a.size() || a.substr(same + 1) == b.substr(same + 1);
-}
-
 // Somebody who writes a text in double quotes reads how it is done.
 void prepare_query(Database_command& command, const std::string& sql) {
     constexpr std::string_view unknown = "no such column: ";
@@ -311,11 +288,7 @@ void Table::rewrite_clause_(Query_filter& filter) const {
                     mentions("abs") || mentions("round"));
     if (has_dates || may_order_numbers || mentions("like") || mentions("lower") ||
         mentions("upper") || has_unusual_names(clause, column))
-        filter.set_where_clause(rewrite_clause(clause, as_text, column, [&](std::string_view name) {
-            return std::ranges::any_of(definition_.get_fields(), [&](const auto& field) {
-                return is_slip_apart(name, field.get_name());
-            });
-        }));
+        filter.set_where_clause(rewrite_clause(clause, as_text, column));
 }
 
 // Whether another program may have left texts among a column's numbers. An index tells it at once.

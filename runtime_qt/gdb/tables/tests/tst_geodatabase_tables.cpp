@@ -914,15 +914,15 @@ private slots:
         for (const char* clause :
              {R"("Notes" IS NOT NULL)", R"("Notes" LIKE '%e%')", R"(length("Notes") > 0)",
               R"("Notes" <> kind)", R"(height < "Notes")", R"("Not""es" < date '1979-01-01')",
-              R"(kind <> "Hieght")", R"(kind NOT IN ("jar", "heights"))",
               R"(id IN (SELECT id FROM finds WHERE "Notes" > 1))"}) {
             QVERIFY2(!resultOf(finds, where(clause)), clause);
-            QVERIFY2(error.contains("no such column: ") && error.contains("single quotes"),
+            QVERIFY2(error.contains("no such column: Not") && error.contains("single quotes"),
                      qPrintable(error));
         }
         const std::pair<const char*, Ids> cases[] = {
             {R"(kind = "jar" and "kind" <> "lamp" and kind <> "")", {1}},
-            {R"(lower(kind) IN ("jar", "pot", "hieght") or kind like "J%")", {1}},
+            {R"(lower(kind) IN ("jar", "pot") or kind like "J%")", {1}},
+            {R"(kind <> "Heights" and kind not in ("lamp", "hight"))", {1}},
             {R"(height > "8" and kind between "a" and "k")", {1}},
             {R"(seen < "2000-01-01" and seen < date("now", "-1 day"))", {2}},
             {R"(id IN (SELECT "id" FROM finds AS "all finds" WHERE "all finds".kind = "jar"))",
