@@ -394,6 +394,7 @@ private:
     void moveView(Aspect aspect, const std::function<void()>& change);
     void applyPendingView();
     void forgetPendingMoves();
+    void forgetMovesBefore(const char* extent);
     VorlRuntimeQt::Envelope inMapReference(const VorlRuntimeQt::Envelope& envelope) const;
     VorlRuntimeQt::Envelope comingExtent() const {
         return m_pendingExtent ? m_pendingExtent->queryEnvelope() : m_map->extent();

@@ -47,15 +47,8 @@ void QmlMap::setExtent(QmlEnvelope* extent) {
         return;
     m_declared.catchUp();
     m_declared.note("extent", this, &QmlMap::takeExtent, extent);
-    // A binding may get its value late, such as that of a layer, and the scale declared beside it
-    // still holds.
-    const std::optional<double> scale =
-        m_declared.source("extent").isBound ? m_pendingScale : std::nullopt;
-    if (!m_declared.isDeclaring())
-        forgetPendingMoves();
+    forgetMovesBefore("extent");
     takeExtent(extent);
-    if (scale && !m_pendingScale)
-        setMapScale(*scale);
 }
 
 void QmlMap::takeExtent(QmlEnvelope* extent) {
@@ -78,8 +71,7 @@ void QmlMap::setFullExtent(QmlEnvelope* extent) {
         return;
     m_declared.catchUp();
     m_declared.note("fullExtent", this, &QmlMap::takeFullExtent, extent);
-    if (!m_declared.isDeclaring())
-        forgetPendingMoves();
+    forgetMovesBefore("fullExtent");
     takeFullExtent(extent);
 }
 
@@ -157,6 +149,18 @@ void QmlMap::moveView(Aspect aspect, const std::function<void()>& change) {
 void QmlMap::forgetPendingMoves() {
     m_pendingMoves.clear();
     m_pendingScale.reset();
+}
+
+// A binding may get its value late, such as that of a layer, and the scale declared beside it still
+// holds.
+void QmlMap::forgetMovesBefore(const char* extent) {
+    if (m_declared.isDeclaring())
+        return;
+    const std::optional<double> scale =
+        m_declared.source(extent).isBound ? m_pendingScale : std::nullopt;
+    forgetPendingMoves();
+    if (scale)
+        setMapScale(*scale);
 }
 
 // The full extent first, since the map jumps to it.

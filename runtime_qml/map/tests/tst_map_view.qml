@@ -138,19 +138,24 @@ MapTestCase {
 
         Map {
             property Envelope plan: null // such as the `fullExtent` of a layer that is still opening
+            property Envelope whole: null
 
             width: 256
             height: 256
             mapScale: 1.2e8
             zoomSnapEnabled: false
             extent: plan
+            fullExtent: whole
 
             KartixLocalTiledLayer { path: world }
-            Component.onCompleted: plan = envelope(0, 0, edge, edge)
+            Component.onCompleted: {
+                plan = envelope(0, 0, edge, edge)
+                whole = envelope(-edge, -edge, edge, edge)
+            }
         }
     }
 
-    function test_aDeclaredScaleOutlivesAnExtentThatComesLater() {
+    function test_aDeclaredScaleOutlivesExtentsThatComeLater() {
         const map = readyMap(lateExtent)
         eventually(() => Math.round(map.extent.centerX / edge * 128), 64)
         fuzzyCompare(map.mapScale / 1.2e8, 1, 1e-6)
