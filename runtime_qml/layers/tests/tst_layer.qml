@@ -345,6 +345,20 @@ MapTestCase {
         verify(log.warnings.some(line => line.includes(`/many${row.type}: There is room for 50000 of an answer`)), log.warnings)
     }
 
+    function test_aLayerShowsAlsoWhenThoseBelowFailAfterItHasOpened() {
+        const extent = { xmin: 0, ymin: 0, xmax: 9, ymax: 9, spatialReference: { wkid: 3857 } }
+        server.answer("/world", { status: 404, heldUntil: "failure" })
+        server.answer("/trees", { json: { name: "Trees", type: "Feature Layer", geometryType: "vorlGeometryPoint", extent, fields: [] } })
+        server.answer("/trees/query", { json: { features: [{ geometry: { x: 1, y: 1 } }] } })
+        const map = createTemporaryObject(serviceMap, this)
+        const trees = createTemporaryQmlObject(`import Kartix.Velmora.Runtime 1.0; KartixFeatureLayer { url: "${server.url("/trees")}" }`, this)
+        map.addLayer(trees)
+        tryCompare(trees, "status", Enums.LayerStatusInitialized)
+        server.release("failure")
+        tryCompare(map, "status", Enums.MapStatusReady)
+        tryCompare(trees, "numberOfGraphics", 1)
+    }
+
     function test_scriptSuppliesTiles() {
         const map = readyMap(scriptedMap, {tile: pictureFile("red")})
         shows(map, ["#eeeeee", "#ff0000", "#eeeeee", "#eeeeee"])

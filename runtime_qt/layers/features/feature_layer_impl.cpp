@@ -171,15 +171,7 @@ void Feature_layer_impl::init_service_table_() {
         if (map()->isReady()) {
             table->setSpatialReference(map()->spatialReference());
         } else if (!gives_reference_to(*map(), *this)) {
-            map_wait_ = std::make_unique<QObject>();
-            const auto look_again = [this] { init_service_table_(); };
-            connect(map(), &Map::mapReady, map_wait_.get(), look_again);
-            for (const Layer* other : map()->layers()) {
-                connect(other, &Layer::layerCreateComplete, map_wait_.get(), look_again,
-                        Qt::QueuedConnection);
-                connect(other, &Layer::layerCreateError, map_wait_.get(), look_again,
-                        Qt::QueuedConnection);
-            }
+            map_wait_ = await_reference(*map(), [this] { init_service_table_(); });
             if (status() != LayerStatus::Errored) // or the table has told, and asks again by itself
                 table->prepare();
             return;

@@ -203,6 +203,8 @@ void Kartix_feature_layer_impl::set_map(Map* map) {
         return;
     Graphics_layer_impl::set_map(map);
     map_receiver_.reset();
+    if (std::exchange(reference_wait_, nullptr))
+        init_container_();
     if (!map)
         return;
     map_receiver_ = std::make_unique<QObject>();
@@ -214,14 +216,18 @@ void Kartix_feature_layer_impl::set_map(Map* map) {
 }
 
 // A service sends its features in the map's spatial reference, so the layer suits any. It names its
-// own only where the map has that one, or may take it from this layer.
+// own only where the map has that one, or may take it from this layer, which may come to light only
+// when those below have failed.
 void Kartix_feature_layer_impl::init_container_() {
+    reference_wait_.reset();
     const Map* const view = map();
+    if (!feature_collection_ && view && !view->isReady() && !gives_reference_to(*view, *this)) {
+        reference_wait_ = await_reference(*view, [this] { init_container_(); });
+        return;
+    }
     const bool names_its_own =
-        feature_collection_ || !view ||
-        (view->isReady()
-             ? GeometryEngine::isSameSystem(view->spatialReference(), default_spatial_reference())
-             : gives_reference_to(*view, *this));
+        feature_collection_ || !view || !view->isReady() ||
+        GeometryEngine::isSameSystem(view->spatialReference(), default_spatial_reference());
     if (names_its_own)
         init_layer();
     else if (!container().is_initialized())

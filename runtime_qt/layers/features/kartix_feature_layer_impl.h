@@ -116,6 +116,7 @@ private:
     std::stop_source user_;
     Envelope last_extent_;
     std::unique_ptr<QObject> map_receiver_;
+    std::unique_ptr<QObject> reference_wait_; // while others may give the map its reference
 
     // For the description, and later for the features. Only the latest counts.
     std::unique_ptr<Job_runner> job_;
