@@ -5,6 +5,9 @@
 #include "core/common/exception.h"
 #include "core/common/json_object.h"
 #include "core/common/report.h"
+#include "core/geodatabase/base/names.h"
+#include "core/geodatabase/database/database.h"
+#include "core/geodatabase/sql/date_literals.h"
 #include "core/geometry/formats/operator_json.h"
 #include "core/geometry/projecting/operator_project.h"
 #include "core/geometry/references/projection_transformation.h"
@@ -61,6 +64,30 @@ const std::array<Symbol_ptr, 3>& plain_symbols() {
     return symbols;
 }
 
+// Whether the condition has a subquery, or the short form "field IN table".
+bool reads_other_tables(std::string_view clause) {
+    bool is_after_in = false;
+    while (!clause.empty()) {
+        const std::string_view token = clause.substr(0, Geodatabase::token_length(clause));
+        clause.remove_prefix(token.size());
+        if (Common::Ascii::is_space(token.front()) || token.starts_with("--") ||
+            token.starts_with("/*"))
+            continue;
+        if (Common::Ascii::equals_ignoring_case(token, "select") || (is_after_in && token != "("))
+            return true;
+        is_after_in = Common::Ascii::equals_ignoring_case(token, "in");
+    }
+    return false;
+}
+
+bool is_view(const Feature_cache::Feature_source& source) {
+    using Kind = Sqlite_rs::Connection::Schema_table::Kind;
+    const Shared_database::Access database = std::move(source.read_table().access());
+    const auto found = database->get_connection_().connection().find_table(
+        Geodatabase::unquote_name(source.get_table_name()));
+    return found && found->kind == Kind::view;
+}
+
 // False for NaN, or a broken symbol would have its layer redrawn for ever.
 bool reaches_beyond(const Geometry::Envelope_2D& reach, const Geometry::Envelope_2D& former) {
     return reach.xmin < former.xmin || reach.ymin < former.ymin || reach.xmax > former.xmax ||
@@ -111,7 +138,9 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
                                          Common::Library::map_renderer);
     {
         auto fields = std::make_shared<Field_vocabulary>(*source->describe());
+        const bool shows_view = is_view(*source);
         const std::lock_guard lock(content_mutex_);
+        shown_.is_source_on_tables = shows_view;
         shown_.cache = source->get_cache();
         shown_.source = source;
         shown_.fields = std::move(fields);
@@ -199,8 +228,12 @@ void Feature_source_layer::read_labeling_info_(const Common::JSON_object& info) 
         json->to_JSON_string(text);
         const auto label_class =
             Labeling::Label_class::create(text, std::make_shared<Label_text_symbol_impl>());
-        if (label_class && verify_label_fields_(*label_class))
-            add_label_class(label_class);
+        if (!label_class || !verify_label_fields_(*label_class))
+            continue;
+        add_label_class(label_class);
+        const bool is_on_tables = reads_other_tables(label_class->get_where_clause());
+        const std::lock_guard lock(content_mutex_);
+        shown_.is_source_on_tables |= is_on_tables;
     }
 }
 
@@ -326,8 +359,10 @@ void Feature_source_layer::follow_symbol_sizes_() {
 }
 
 void Feature_source_layer::set_display_where(std::string clause) {
+    const bool is_on_tables = reads_other_tables(clause);
     {
         const std::lock_guard lock(content_mutex_);
+        shown_.is_where_on_tables = is_on_tables;
         shown_.where = std::move(clause);
     }
     failure_reported_ = false;
@@ -378,6 +413,12 @@ void Feature_source_layer::listen_to_source_() {
     if (const Source_ptr source = feature_source()) {
         source->remove_data_changed_callback(shared_self_());
         source->add_data_changed_callback(shared_self_());
+        const auto database = content_().cache->get_shared_database().lock();
+        if (database && !edit_listener_) {
+            edit_listener_ = std::make_shared<Shared_database::Listener>(
+                [has_edits = has_edits_] { *has_edits = true; });
+            database->add_edit_listener(edit_listener_);
+        }
     }
 }
 

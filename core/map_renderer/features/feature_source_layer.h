@@ -130,7 +130,8 @@ public:
     void restart_drawing();
 
     // Has the map read all rows again, for what it draws and for labels. The layer does that by
-    // itself when its file can be read again, or when another program has changed it.
+    // itself when its file can be read again, or when another program has changed it. If other
+    // tables decide what it shows, it also does after edits of any table.
     void read_anew();
 
     Geometry::Envelope_2D get_fringe() const override;
@@ -162,6 +163,8 @@ private:
         Geometry::Envelope_2D reach{0, 0, 0, 0}; // of the symbols, in points
         Time_info time_info;
         std::string where;
+        bool is_where_on_tables = false;  // whether `where` reads other tables of the file
+        bool is_source_on_tables = false; // or the view that is shown, or a label class, does
         Values::Time_extent
             label_time; // the map's at the last pulse, while the layer is time aware
 
@@ -223,13 +226,15 @@ private:
 
     void watch_file_();
     void look_at_file_();
+    void follow_other_tables_();
 
     Geometry::Envelope_2D get_current_extent_(const Display_properties& display) const;
     void request_rows_(const Geometry::Envelope_2D& extent, double scale, double world_width);
 
-    mutable std::mutex content_mutex_; // guards the next two
+    mutable std::mutex content_mutex_; // guards the next three
     Content shown_;
-    std::stop_source drawing_; // ends when that restarts
+    std::stop_source drawing_;                   // ends when that restarts
+    std::weak_ptr<Render_properties> last_pass_; // for what shows
 
     mutable std::mutex selection_mutex_; // guards the next three
     Row_set selected_rows_;
@@ -244,8 +249,13 @@ private:
     // Another program has locked the file, and something that shows could not be read.
     std::atomic<bool> awaits_file_ = false;
     std::atomic<bool> is_looking_at_file_ = false; // on a task, which alone uses the next one
-    std::optional<std::array<std::int64_t, 3>> seen_version_;
+    std::optional<std::array<std::int64_t, 2>> seen_version_;
     std::chrono::steady_clock::time_point next_look_; // on the pulse
+
+    // Any table of the file has been edited here since the rows were read anew for that.
+    const std::shared_ptr<std::atomic<bool>> has_edits_ = std::make_shared<std::atomic<bool>>();
+    std::shared_ptr<Shared_database::Listener> edit_listener_; // sets it
+    std::chrono::steady_clock::time_point next_answer_;        // on the pulse
 
     // So that a query which fails in every pass is reported once.
     std::atomic<bool> failure_reported_ = false;

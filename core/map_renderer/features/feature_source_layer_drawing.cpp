@@ -1,6 +1,5 @@
 // How a Feature_source_layer asks for rows, draws them and finds them on the screen.
 
-#include "core/common/ascii.h"
 #include "core/common/background_task.h"
 #include "core/common/local_days.h"
 #include "core/common/sqlite_exceptions.h"
@@ -73,20 +72,17 @@ std::int64_t day_count() {
 }
 
 // Other numbers than before if others have changed the file: programs, or databases of this
-// process. So it is if a condition may find other rows now: one that speaks of today, or whose
-// subquery depends on any row, also of another table. Nothing while the file is locked, or is being
-// edited here, and if it cannot be read at all, which drawing reports.
-std::optional<std::array<std::int64_t, 3>> version_of_rows(Shared_database& database,
+// process. So it is if a condition may find other rows now, as it may speak of today. Nothing while
+// the file is locked, or is being edited here, and if it cannot be read at all, which drawing
+// reports.
+std::optional<std::array<std::int64_t, 2>> version_of_rows(Shared_database& database,
                                                            const std::string& condition) {
     const std::optional<Shared_database::Access> access = database.try_lock();
     if (!access)
         return std::nullopt;
-    const bool has_subquery =
-        Common::Ascii::find_ignoring_case(condition, "select") != std::string::npos;
     const Sqlite_rs::Lock_patience none(std::chrono::milliseconds(0));
     try {
         return {{(*access)->get_connection_().get_change_stamp().data_version,
-                 has_subquery ? total_changes_of(*access->database()) : 0,
                  condition.empty() ? 0 : day_count()}};
     } catch (const Common::Sqlite_exception&) {
         return std::nullopt;
@@ -163,10 +159,34 @@ void Feature_source_layer::look_at_file_() {
         read_anew();
 }
 
+// Not while what shows is being drawn: many edits, one after another, would let no drawing end.
+void Feature_source_layer::follow_other_tables_() {
+    constexpr std::chrono::milliseconds pause(500);
+
+    const auto now = std::chrono::steady_clock::now();
+    if (!*has_edits_ || now < next_answer_ || !effective_visible())
+        return;
+    std::unique_lock lock(content_mutex_);
+    const bool is_on_tables = shown_.is_where_on_tables || shown_.is_source_on_tables;
+    const auto pass = last_pass_.lock();
+    lock.unlock();
+    if (is_on_tables && pass && !pass->is_over())
+        return;
+    *has_edits_ = false;
+    if (!is_on_tables)
+        return;
+    next_answer_ = now + pause;
+    read_anew();
+}
+
 // Layers share a pass, which an exception would cancel for all of them.
 void Feature_source_layer::load_items_for_display_(
     Item::Queue& queue, const Pass_ptr& pass, const std::vector<Geometry::Envelope_2D>& envelopes) {
     const std::stop_token restart = drawing_token_();
+    if (!pass->is_for_later) {
+        const std::lock_guard lock(content_mutex_);
+        last_pass_ = pass;
+    }
     const std::stop_callback on_restart(restart, [&] { pass->cancel(); });
     // To open a view, too, can take seconds. A pass that ends for another reason leaves it open for
     // the next one.
@@ -287,6 +307,7 @@ Feature_source_layer::get_current_extent_(const Display_properties& display) con
 void Feature_source_layer::request_data_(const Display_properties_ptr& display) {
     let_labels_follow_time_(display->time_extent());
     watch_file_();
+    follow_other_tables_();
     const std::lock_guard lock(request_mutex_);
     const double scale = display->scale();
     if (!request_callback_ || !effective_visible() || !is_in_scale_range(scale))

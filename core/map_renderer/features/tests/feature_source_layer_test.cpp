@@ -4,11 +4,13 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/map_renderer/animation/map_animator.h"
+#include "core/map_renderer/canvas/tests/test_canvas.h"
 #include "core/map_renderer/features/feature_source_layer.h"
 #include "core/map_renderer/renderers/simple_renderer.h"
 #include "core/map_renderer/symbols/picture_symbols.h"
 #include "core/map_renderer/symbols/simple_symbols.h"
 #include "core/sqlite_rs/handles/connection.h"
+#include "testing/gdb/geopackage.h"
 #include "testing/map/offscreen_map.h"
 #include "testing/temporary_folder.h"
 #include "testing/time_zone.h"
@@ -18,6 +20,7 @@
 
 #include <cstring>
 #include <future>
+#include <thread>
 
 namespace Vorl_runtimecore::Map_renderer {
 namespace {
@@ -377,6 +380,62 @@ TEST_F(Feature_source_layer_test, notices_that_another_day_has_begun) {
     EXPECT_EQ(color_at(50), red_post);
     const Testing::Time_zone there("Etc/GMT+12"); // where it is a day earlier at least
     map.step_until([&] { return map.pixel(50, 50) == no_post; });
+}
+
+TEST(Feature_source_layer, follows_the_other_tables_that_decide_what_it_shows) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("homes.gpkg");
+    Testing::write_geopackage(path, R"(
+        insert into gpkg_contents (table_name, data_type) values
+            ('homes', 'features'), ('unvisited', 'features'), ('visits', 'attributes');
+        insert into gpkg_geometry_columns values ('homes', 'place', 'POINT', 4326, 0, 0),
+                                                 ('unvisited', 'place', 'POINT', 4326, 0, 0);
+        create table homes (id INTEGER PRIMARY KEY, place POINT);
+        create table visits (home INTEGER PRIMARY KEY);
+        create view unvisited as select * from homes where id not in (select home from visits))");
+    const auto cache = Feature_cache::open(path, false);
+    const auto sources = cache->get_feature_sources();
+    const auto visits = cache->get_data_sources().at(0);
+    const auto home =
+        sources[0]->insert_row_({{"place", std::make_shared<Geometry::Point>(0, 0)}}, false);
+
+    struct Case {
+        std::size_t source;
+        const char* condition;
+        bool follows;
+    };
+    for (const auto& [source, condition, follows] :
+         {Case{0, "id <> 'select'", false},
+          {0, "id not in (Select home from visits)", true},
+          {0, "id NOT IN /**/ visits", true},
+          {1, "", true}}) {
+        SCOPED_TRACE(sources[source]->get_name() + ' ' + condition);
+        const auto layer = Feature_source_layer::create(nullptr);
+        layer->set_display_where(condition);
+        layer->initialize(sources[source]);
+        const auto beside = List_layer::create({}); // is drawn whenever the other is
+        Testing::Offscreen_map map{200, 100};
+        map.show(4326, {0, 0}, 0.5);
+        map->add_layer(layer);
+        map->add_layer(beside);
+        const auto is_shown = [&] { return map.pixel(100, 50) != no_post; };
+        map.step_until(is_shown);
+        map.settle();
+
+        beside->take_drawn_areas();
+        constexpr int count = 100;
+        for (int i = 0; i < count; ++i) {
+            visits->insert_row_({{"home", home + i}}, false);
+            map.step();
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        if (follows)
+            map.step_until([&] { return !is_shown(); });
+        const std::size_t drawings = beside->take_drawn_areas().size();
+        EXPECT_LT(drawings, follows ? count / 2 : 1);
+        visits->delete_all_rows(true);
+        map.step_until(is_shown);
+    }
 }
 
 TEST_F(Feature_source_layer_test, redraws_around_edits_and_selections_without_remains) {
