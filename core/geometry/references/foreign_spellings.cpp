@@ -182,10 +182,9 @@ bool is_named_for_its_axes(const PE::PeProjcs& known) {
     return name.ends_with("-E)") || name.ends_with("-N)") || name.ends_with("-zE)");
 }
 
-// For a system of an unfamiliar name on a known geographic one. Null also when several come into
-// question, as for zones that two countries share.
-Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& system) {
-    const int geographic = built_in_code(*system.getGeogcs());
+// Null also when several come into question, as for zones that two countries share.
+Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& system,
+                                                          int geographic) {
     std::vector<Engine_ptr<PE::PeProjcs>> usual, turned, withdrawn;
     pe_db_record_t record;
     for (int i = 0; i < pe_database_num_loaded(); ++i) {
@@ -208,6 +207,16 @@ Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& sy
         if (!group->empty())
             return group->size() == 1 ? std::move(group->front()) : nullptr;
     return nullptr;
+}
+
+// For a system of an unfamiliar name on a known geographic one.
+Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& system) {
+    constexpr int mgi = 4312, mgi_1901 = 3906;
+    const int geographic = built_in_code(*system.getGeogcs());
+    auto known = known_system_of_same_coordinates(system, geographic);
+    // Yugoslavia's datum had the name of Austria's for long, but its grids are its own.
+    return known || geographic != mgi ? std::move(known)
+                                      : known_system_of_same_coordinates(system, mgi_1901);
 }
 
 // Their texts look like any Cassini grid, but their coordinates are southings and westings.

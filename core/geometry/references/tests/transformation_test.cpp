@@ -703,6 +703,33 @@ TEST(Datum_shifts, are_read_from_the_name_of_a_datum) {
     }
 }
 
+// Kranj, Sarajevo and Skopje, in files that call the datum MGI, as Austria's.
+TEST(Datum_shifts, of_yugoslavias_old_grids_are_those_of_their_successors) {
+    const std::tuple<int, int, const char*, const char*, const char*, Point_2D> cases[] = {
+        {3787, 3912, "15", "500000", "-5000000", {450680, 122400}},
+        {31276, 8678, "18", "6500000", "0", {6532000, 4857000}},
+        {31277, 6316, "21", "7500000", "0", {7535000, 4651000}},
+    };
+    for (const auto& [old, successor, meridian, east, north, place] : cases) {
+        SCOPED_TRACE(old);
+        const std::string file =
+            R"(PROJCS["own",GEOGCS["GCS_MGI",DATUM["D_MGI",)"
+            R"(SPHEROID["Bessel_1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0.0],)"
+            R"(UNIT["Degree",0.0174532925199433]],PROJECTION["Transverse_Mercator"],)"
+            R"(PARAMETER["False_Easting",)" +
+            std::string(east) + R"(],PARAMETER["False_Northing",)" + north +
+            R"(],PARAMETER["Central_Meridian",)" + meridian +
+            R"(],PARAMETER["Scale_Factor",0.9999],PARAMETER["Latitude_Of_Origin",0.0],)"
+            R"(UNIT["Meter",1.0]])";
+        const Point_2D expected = moved(between(successor, 4326), place);
+        EXPECT_LT(Point_2D::distance(moved(between(old, 4326), place), expected), 1e-9);
+        const auto read = Spatial_reference::create(file.c_str());
+        EXPECT_LT(Point_2D::distance(
+                      moved(Projection_transformation::create(read, sr(4326)), place), expected),
+                  1e-9);
+    }
+}
+
 TEST(Datum_shifts, are_reported_missing_for_each_datum_of_one_name) {
     for (const char* datum : {"Own_one", "Own_two"}) {
         testing::internal::CaptureStderr();
