@@ -127,9 +127,10 @@ std::string with_stated_direction(std::string text) {
     return text;
 }
 
-Values parse_systems(const std::string& text) {
-    if (const auto in_old_words = pe_wkt_of_first_edition(text))
+Values parse_systems(const std::string& given) {
+    if (const auto in_old_words = pe_wkt_of_first_edition(given))
         return parse_systems(*in_old_words);
+    const std::string text = Stated_shifts::with_shift_of_long_name(given);
     Engine_ptr<PE::PeCoordsys> horizontal(PE::PeCoordsys::fromString(text.c_str()));
     Engine_ptr<PE::PeCoordsys> by_code = horizontal ? nullptr : by_code_of_unreadable_text(text);
     if (by_code) {

@@ -1,9 +1,13 @@
 #include "core/geometry/references/stated_shifts.h"
 
 #include "core/common/string_utils.h"
+#include "core/geometry/references/foreign_projections.h"
 #include "core/pe_rs/facade/factory.h"
 
+#include <algorithm>
 #include <atomic>
+#include <charconv>
+#include <cmath>
 #include <map>
 #include <mutex>
 #include <span>
@@ -57,10 +61,23 @@ void read_numbers(std::span<const std::string_view> words, std::size_t count,
         take(2, first + '.' + std::string(words[1]));
 }
 
+// Datums are turned by seconds and scaled by millionths. What is more was divided wrongly.
+bool is_likely(const std::vector<double>& shift) {
+    constexpr double most_seconds = 60, most_millionths = 100;
+    return shift.size() < 7 ||
+           (std::all_of(shift.begin() + 3, shift.begin() + 6,
+                        [](double turn) { return std::abs(turn) <= most_seconds; }) &&
+            std::abs(shift[6]) <= most_millionths);
+}
+
 } // namespace
 
 bool is_in_name(std::string_view datum) {
     return datum.find(keyword) != datum.npos;
+}
+
+bool may_be_cut(std::string_view datum) {
+    return datum.size() + 1 >= PE_NAME_MAX;
 }
 
 std::optional<pe_to_wgs84_t> read_name(std::string_view datum) {
@@ -78,11 +95,35 @@ std::optional<pe_to_wgs84_t> read_name(std::string_view datum) {
     std::vector<std::vector<double>> readings;
     for (const std::size_t count : {3, 7})
         read_numbers(words, count, read, readings);
+    std::erase_if(readings, [](const auto& shift) { return !is_likely(shift); });
     if (readings.size() != 1)
         return std::nullopt;
     pe_to_wgs84_t values{};
     std::ranges::copy(readings[0], values.begin());
     return values;
+}
+
+std::string with_shift_of_long_name(std::string text) {
+    constexpr std::string_view opening = "DATUM[\"";
+    const std::size_t start = text.find(opening);
+    if (start == text.npos)
+        return text;
+    const std::string_view datum = first_object(std::string_view(text).substr(start));
+    const std::string_view rest = datum.substr(std::min(opening.size(), datum.size()));
+    const std::string_view name = rest.substr(0, rest.find('"'));
+    // One that is only just short enough may come from a text of the engine's.
+    if (name.size() < PE_NAME_MAX || datum.find("TOWGS84[") != datum.npos || !datum.ends_with(']'))
+        return text;
+    const auto values = read_name(name);
+    if (!values)
+        return text;
+    std::string stated = ",TOWGS84[";
+    for (const double value : *values) {
+        char digits[32];
+        stated.append(digits, std::to_chars(digits, std::end(digits), value).ptr) += ',';
+    }
+    stated.back() = ']';
+    return text.insert(start + datum.size() - 1, stated);
 }
 
 void note(const std::string& text, const PE::PeDatum& known) {

@@ -26,6 +26,13 @@ bool is_in_name(std::string_view datum);
 // Nothing where the underscores can be read in more than one way.
 std::optional<pe_to_wgs84_t> read_name(std::string_view datum);
 
+// The engine cuts long names off, and the shift at their end with them.
+bool may_be_cut(std::string_view datum);
+
+// `text` with the shift that a name states which the engine would cut off as one of the datum's
+// own.
+std::string with_shift_of_long_name(std::string text);
+
 // Grows with each datum, and when a second shift is stated for one, so that whoever keeps choices
 // can tell when they are out of date.
 int get_count();

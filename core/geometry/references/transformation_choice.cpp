@@ -208,7 +208,9 @@ Datum_shift stated_shift(const Spatial_reference_impl& reference) {
     const PE::PeGeogcs& system = geographic_system(reference);
     if (const pe_to_wgs84_t* const values = pe_datum_to_wgs84(system.getDatum()->getObj()))
         return stated_shift(system, *values);
-    const auto in_name = Stated_shifts::read_name(title_of(*system.getDatum()));
+    const std::string datum = title_of(*system.getDatum());
+    const auto in_name =
+        Stated_shifts::may_be_cut(datum) ? std::nullopt : Stated_shifts::read_name(datum);
     return in_name ? stated_shift(system, *in_name) : nullptr;
 }
 

@@ -703,6 +703,30 @@ TEST(Datum_shifts, are_read_from_the_name_of_a_datum) {
     }
 }
 
+// The engine keeps 79 letters of a name.
+TEST(Datum_shifts, are_read_from_a_long_name_only_as_a_whole) {
+    const std::string name = "D_Unknown_based_on_Krassovsky_1942_ellipsoid_using_towgs84"
+                             "_25_-141_-78_5_0_0_35_0_736_0";
+    const Point_2D place{74.27, 41};
+    const auto shifted = [&](const std::string& text) {
+        return moved(
+            Projection_transformation::create(Spatial_reference::create(text.c_str()), sr(4326)),
+            place);
+    };
+    const Point_2D expected = shifted(replaced(own_degrees("own", "own"), "]],PRIMEM",
+                                               "],TOWGS84[25,-141,-78.5,0,0.35,0.736,0]],PRIMEM"));
+    EXPECT_GT(Point_2D::distance(expected, place), 0.0001);
+    const std::string whole = own_degrees("GCS_unknown", name);
+    EXPECT_LT(Point_2D::distance(shifted(whole), expected), 1e-9);
+    const std::string kept = Spatial_reference::create(whole.c_str())->get_text();
+    EXPECT_LT(Point_2D::distance(shifted(kept), expected), 1e-9) << kept;
+
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(shifted(own_degrees("GCS_cut", name.substr(0, 79))), place);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("No datum shift is known"),
+              std::string::npos);
+}
+
 // Kranj, Sarajevo and Skopje, in files that call the datum MGI, as Austria's.
 TEST(Datum_shifts, of_yugoslavias_old_grids_are_those_of_their_successors) {
     const std::tuple<int, int, const char*, const char*, const char*, Point_2D> cases[] = {
