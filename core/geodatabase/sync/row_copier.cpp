@@ -34,7 +34,7 @@ std::string batch_sql(const std::string& table, const std::vector<std::string>& 
            table + '.' + names.back() + " = " + value(count - 1);
 }
 
-// SQLite would make it 0.
+// SQLite would make it 0, which only serves where the row would be refused without a number.
 bool is_text_without_number(const Bound_row_value& value) {
     const Sqlite_rs::Value stored = value.get_value();
     double number = 0;
@@ -55,7 +55,7 @@ Row_copier::Row_copier(Table& target, const Cursor& source, Mode mode, Pace pace
             (chosen && !chosen->contains(field.get_name())))
             continue;
         names.push_back(quote_name(field.get_name()));
-        columns_.push_back({source[field.get_name()], field.get_type()});
+        columns_.push_back({source[field.get_name()], field.get_type(), field.get_nullable()});
     }
     const bool writes_version = mode == Mode::update_version;
     names.push_back(writes_version ? Change_tracking::GDB_ARCHIVE_OID
@@ -98,7 +98,7 @@ void Row_copier::copy_field_value_(const Column& column, int index) {
     const bool is_number = column.type == Value_type::int16 || column.type == Value_type::int32 ||
                            column.type == Value_type::int64 || column.type == Value_type::float32 ||
                            column.type == Value_type::float64;
-    if (is_number && is_text_without_number(value))
+    if (is_number && column.may_be_null && is_text_without_number(value))
         return command_->bind_null(index);
     switch (column.type) {
     case Value_type::int16:

@@ -35,6 +35,7 @@ private:
     struct Column {
         Bound_row_value value;
         Value_type type;
+        bool may_be_null;
     };
 
     void write_batch_();

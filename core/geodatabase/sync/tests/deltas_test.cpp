@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/lost_parts.h"
 #include "core/geodatabase/sync/overtaken_edits.h"
 #include "core/geodatabase/sync/replica_state.h"
+#include "core/geodatabase/sync/row_copier.h"
 #include "core/geodatabase/sync/tests/replicas.h"
 #include "core/geodatabase/sync/undone_edits.h"
 #include "core/geodatabase/sync/upload_delta.h"
@@ -119,6 +120,27 @@ TEST_P(Deltas, make_no_number_of_a_text_without_one) {
     delta.database->execute_sql_("update T_1_2 set Depth = 'deep' where Key = 2");
     EXPECT_THAT(apply(delta), IsEmpty());
     EXPECT_EQ(rows_in(table->query({"", "Depth is not null"})), (Rows{{1, 11}, {3, 30}}));
+}
+
+TEST(Row_copier, refuses_no_row_for_a_text_in_a_required_number_field) {
+    const auto database = Database::create_memory_database();
+    Table_definition sent, own;
+    sent.set_name("sent");
+    own.set_name("own");
+    for (Table_definition* const table : {&sent, &own})
+        table->add_field({"Id", Value_type::object_id});
+    sent.add_field({"Depth", Value_type::int32});
+    own.add_field({"Depth", Value_type::int32, Nullable::not_nullable});
+    const auto source = database->create(sent), target = database->create(own);
+    source->insert({{"Depth", 1}});
+    database->execute_sql_("update sent set Depth = 'deep'");
+
+    Cursor row = source->query();
+    ASSERT_TRUE(row.next());
+    Row_copier copier(*target, row, Row_copier::Mode::insert, Row_copier::Pace::row_by_row);
+    copier.copy_row(1);
+    copier.finish();
+    EXPECT_EQ(target->get_row_count(), 1);
 }
 
 TEST_P(Deltas, are_applied_by_global_id_and_spare_pending_edits) {
