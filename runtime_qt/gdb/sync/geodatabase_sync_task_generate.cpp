@@ -215,7 +215,16 @@ void replace_geodatabase(const QString& replacement, const QString& path) {
     throw Job_failure(QString("Unable to delete geodatabase file: %1").arg(path));
 }
 
-// Null if there is none. What does not open has no edits to lose.
+// A name beside the file that nothing has yet.
+QString name_of_former(const QFileInfo& file) {
+    QString name;
+    for (int number = 1; name.isEmpty() || QFile::exists(name); ++number)
+        name = file.absolutePath() + '/' + file.completeBaseName() + "_former" +
+               (number > 1 ? QString::number(number) : "") + '.' + file.suffix();
+    return name;
+}
+
+// Null if there is none, or if it does not open.
 std::shared_ptr<Core_gdb::Database> open_replica(const QString& path) {
     try {
         if (!QFile::exists(path))
@@ -225,6 +234,36 @@ std::shared_ptr<Core_gdb::Database> open_replica(const QString& path) {
     } catch (const std::exception&) {
         return nullptr;
     }
+}
+
+// Its edits can often be read from a damaged file by other means.
+bool is_damaged(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || !file.peek(15).startsWith("SQLite format 3"))
+        return false;
+    try {
+        Core_gdb::Database::open_database(path.toStdString());
+        return false;
+    } catch (const std::exception&) {
+        return true;
+    }
+}
+
+// Puts the new geodatabase in the place of a damaged one, which stays beside it with its log.
+void replace_damaged(const QString& replacement, const QString& path) {
+    const QString kept = name_of_former(QFileInfo(path));
+    if (!QFile::rename(path, kept))
+        return replace_geodatabase(replacement, path);
+    const bool has_log = QFile::rename(path + "-wal", kept + "-wal");
+    auto putting_back = qScopeGuard([&] {
+        QFile::rename(kept, path);
+        if (has_log)
+            QFile::rename(kept + "-wal", path + "-wal");
+    });
+    replace_geodatabase(replacement, path);
+    putting_back.dismiss();
+    qWarning("%s was damaged. What is left of it is kept in %s.", qUtf8Printable(path),
+             qUtf8Printable(kept));
 }
 
 // What was synced since the state to which a service was set back may be nowhere else, and so may
@@ -291,9 +330,7 @@ private:
     }
 
     void copy_() {
-        for (int number = 1; kept_.isEmpty() || QFile::exists(kept_); ++number)
-            kept_ = file_.absolutePath() + '/' + file_.completeBaseName() + "_former" +
-                    (number > 1 ? QString::number(number) : "") + '.' + file_.suffix();
+        kept_ = name_of_former(file_);
         auto removal = qScopeGuard([this] { QFile::remove(kept_); }); // of a part
         replica_.execute_sql_("vacuum into " +
                               Vorl_runtimecore::Sqlite_rs::quote_text(kept_.toStdString()));
@@ -394,7 +431,10 @@ bool install_geodatabase(std::stop_token stop, QString downloaded, QString path,
                           "layers, a smaller area or another spatial reference, or has a field of "
                           "another type. Sync it, ask for the same again, or move it away first.");
     putting_back.dismiss();
-    replace_geodatabase(beside, path);
+    if (!replica && is_damaged(path))
+        replace_damaged(beside, path);
+    else
+        replace_geodatabase(beside, path);
     if (former)
         former->keep();
     return isOutOfUse;

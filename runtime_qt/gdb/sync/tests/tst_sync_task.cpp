@@ -245,6 +245,18 @@ private slots:
         QCOMPARE(filesIn(outing), QStringList{"visits.geodatabase"});
     }
 
+    void whatIsLeftOfADamagedGeodatabaseStaysBesideTheNewOne() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        outing.geodatabase.reset();
+        QFile file(outing.folder.filePath("visits.geodatabase"));
+        QVERIFY(file.resize(file.size() / 2)); // a bad card has lost the rest
+        const qint64 rest = file.size();
+        QCOMPARE(outing.generate(), "done");
+        QCOMPARE(QFileInfo(outing.folder.filePath("visits_former.geodatabase")).size(), rest);
+        QVERIFY(file.size() > rest);
+    }
+
     void aPhotoGetsThroughABadLine_data() {
         QTest::addColumn<bool>("isForgotten");
         QTest::newRow("by a service that keeps what it has") << false;
