@@ -27,11 +27,32 @@ bool numbers_agree(double a, double b) {
     return std::abs(a - b) <= 1e-8 * std::max({1.0, std::abs(a), std::abs(b)});
 }
 
-bool numbers_agree(const PE::PeGeogcs& a, const PE::PeGeogcs& b) {
-    const PE::PeSpheroid &of_a = *a.getDatum()->getSpheroid(), &of_b = *b.getDatum()->getSpheroid();
+bool numbers_agree(const PE::PeSpheroid& a, const PE::PeSpheroid& b) {
     // A few datums are found on variants of their spheroid, which are within 0.3 m of each other.
-    return numbers_agree(of_a.getAxis(), of_b.getAxis()) &&
-           std::abs(of_a.getFlattening() - of_b.getFlattening()) < 4e-8 &&
+    return numbers_agree(a.getAxis(), b.getAxis()) &&
+           std::abs(a.getFlattening() - b.getFlattening()) < 4e-8;
+}
+
+// EPSG had a few datums on a wrong spheroid at first, and files repeat it.
+bool is_former_spheroid(const PE::PeSpheroid& spheroid, const PE::PeDatum& known) {
+    constexpr int clarke_1880_ign = 7011, international_1924 = 7022;
+    constexpr std::pair<int, int> former_spheroids[] = {
+        {6228, clarke_1880_ign},    // Douala
+        {6635, international_1924}, // Ouvea, as first defined
+        {6645, international_1924}, // New Caledonia
+        {6750, international_1924}, // Ouvea
+    };
+    return std::ranges::any_of(former_spheroids, [&](const auto& former) {
+        return former.first == known.getCode() &&
+               numbers_agree(spheroid,
+                             *Engine_ptr<PE::PeSpheroid>(PE::PeFactory::spheroid(former.second)));
+    });
+}
+
+bool numbers_agree(const PE::PeGeogcs& a, const PE::PeGeogcs& b) {
+    const PE::PeSpheroid& of_a = *a.getDatum()->getSpheroid();
+    return (numbers_agree(of_a, *b.getDatum()->getSpheroid()) ||
+            is_former_spheroid(of_a, *b.getDatum())) &&
            numbers_agree(a.getPrimem()->getLongitude(), b.getPrimem()->getLongitude()) &&
            numbers_agree(a.getUnit()->getUnitFactor() / b.getUnit()->getUnitFactor(), 1);
 }
@@ -182,9 +203,10 @@ bool is_named_for_its_axes(const PE::PeProjcs& known) {
     return name.ends_with("-E)") || name.ends_with("-N)") || name.ends_with("-zE)");
 }
 
-// Null also when several come into question, as for zones that two countries share.
+// Null also when several come into question, as for zones that two countries share. With
+// `was_withdrawn`, one that was never withdrawn doesn't count.
 Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& system,
-                                                          int geographic) {
+                                                          int geographic, bool was_withdrawn) {
     std::vector<Engine_ptr<PE::PeProjcs>> usual, turned, withdrawn;
     pe_db_record_t record;
     for (int i = 0; i < pe_database_num_loaded(); ++i) {
@@ -203,20 +225,45 @@ Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& sy
             group.push_back(std::move(known));
         }
     }
+    if (was_withdrawn && withdrawn.empty())
+        return nullptr;
     for (auto* group : {&usual, &turned, &withdrawn})
         if (!group->empty())
             return group->size() == 1 ? std::move(group->front()) : nullptr;
     return nullptr;
 }
 
+Engine_ptr<PE::PeProjcs> on_geographic_system(const PE::PeProjcs& system,
+                                              Engine_ptr<PE::PeGeogcs> geographic) {
+    PE::PeParameter* parameters[PE_PARM_MAX] = {};
+    for (int slot = 0; slot < PE_PARM_MAX; ++slot)
+        if (const PE::PeParameter* parameter = system.getParameters()[slot])
+            parameters[slot] = parameter->clone();
+    return Engine_ptr<PE::PeProjcs>(PE::PeProjcs::fromArgs(
+        name_of(system).c_str(), geographic.release(), system.getProjection()->clone(), parameters,
+        system.getUnit()->clone()));
+}
+
 // For a system of an unfamiliar name on a known geographic one.
 Engine_ptr<PE::PeProjcs> known_system_of_same_coordinates(const PE::PeProjcs& system) {
-    constexpr int mgi = 4312, mgi_1901 = 3906;
+    // EPSG had some grids on the first, but they lie on the second, and files repeat the mistake.
+    constexpr std::pair<int, int> misnamed[] = {
+        {4312, 3906}, // MGI: Yugoslavia's datum had the name of Austria's
+        {4267, 5451}, // NAD27: Guatemala's grids
+        {4284, 4179}, // Pulkovo 1942: the zones west of the Soviet Union
+        {4268, 4267}, // NAD Michigan: the older grids, before the spheroid was raised
+    };
     const int geographic = built_in_code(*system.getGeogcs());
-    auto known = known_system_of_same_coordinates(system, geographic);
-    // Yugoslavia's datum had the name of Austria's for long, but its grids are its own.
-    return known || geographic != mgi ? std::move(known)
-                                      : known_system_of_same_coordinates(system, mgi_1901);
+    auto known = known_system_of_same_coordinates(system, geographic, false);
+    for (const auto& [stated, meant] : misnamed) {
+        if (known || geographic != stated)
+            continue;
+        const auto mended =
+            on_geographic_system(system, Engine_ptr<PE::PeGeogcs>(PE::PeFactory::geogcs(meant)));
+        if (mended)
+            known = known_system_of_same_coordinates(*mended, meant, true);
+    }
+    return known;
 }
 
 // Their texts look like any Cassini grid, but their coordinates are southings and westings.
@@ -248,13 +295,7 @@ Engine_ptr<PE::PeProjcs> known_projected_system(const PE::PeProjcs& system) {
         !system.getParameters()[PE_SLOT_XY_PLANE_ROTATION])
         throw_invalid_argument_exception(
             "a Krovak projection in this spelling needs its EPSG code");
-    PE::PeParameter* parameters[PE_PARM_MAX] = {};
-    for (int slot = 0; slot < PE_PARM_MAX; ++slot)
-        if (const PE::PeParameter* parameter = system.getParameters()[slot])
-            parameters[slot] = parameter->clone();
-    Engine_ptr<PE::PeProjcs> own(PE::PeProjcs::fromArgs(
-        name_of(system).c_str(), geographic.release(), system.getProjection()->clone(), parameters,
-        system.getUnit()->clone()));
+    Engine_ptr<PE::PeProjcs> own = on_geographic_system(system, std::move(geographic));
     Engine_ptr<PE::PeProjcs> known = own ? known_system_of_same_coordinates(*own) : nullptr;
     return known ? std::move(known) : std::move(own);
 }

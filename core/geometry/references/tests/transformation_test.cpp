@@ -754,6 +754,70 @@ TEST(Datum_shifts, of_yugoslavias_old_grids_are_those_of_their_successors) {
     }
 }
 
+// EPSG had these on another datum or spheroid, and so have the texts of files. The successors are
+// those that EPSG names.
+TEST(Datum_shifts, of_withdrawn_systems_are_those_of_their_successors) {
+    const auto grid = [](const std::string& geographic, const std::string& projection,
+                         const std::string& parameters) {
+        return R"(PROJCS["own",)" + geographic + R"(,PROJECTION[")" + projection + R"("],)" +
+               parameters + R"(,UNIT["Meter",1.0]])";
+    };
+    const auto on = [](const std::string& name, const std::string& spheroid) {
+        return R"(GEOGCS["GCS_)" + name + R"(",DATUM["D_)" + name + R"(",SPHEROID[)" + spheroid +
+               R"(]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])";
+    };
+    const std::string international = R"("International_1924",6378388.0,297.0)";
+    const std::string norte =
+        grid(on("North_American_1927", R"("Clarke_1866",6378206.4,294.978698213898)"),
+             "Lambert_Conformal_Conic",
+             R"(PARAMETER["False_Easting",500000.0],PARAMETER["False_Northing",292209.579],)"
+             R"(PARAMETER["Central_Meridian",-90.3333333333333],)"
+             R"(PARAMETER["Standard_Parallel_1",16.8166666666667],)"
+             R"(PARAMETER["Scale_Factor",0.99992226],)"
+             R"(PARAMETER["Latitude_Of_Origin",16.8166666666667])");
+    const std::string caledonia = grid(
+        on("RGNC_1991", international), "Lambert_Conformal_Conic",
+        R"(PARAMETER["False_Easting",400000.0],PARAMETER["False_Northing",300000.0],)"
+        R"(PARAMETER["Central_Meridian",166.0],PARAMETER["Standard_Parallel_1",-20.6666666666667],)"
+        R"(PARAMETER["Standard_Parallel_2",-22.3333333333333],)"
+        R"(PARAMETER["Latitude_Of_Origin",-21.5])");
+    const std::string third_zone =
+        grid(on("Pulkovo_1942", R"("Krasovsky_1940",6378245.0,298.3)"), "Gauss_Kruger",
+             R"(PARAMETER["False_Easting",3500000.0],PARAMETER["False_Northing",0.0],)"
+             R"(PARAMETER["Central_Meridian",15.0],PARAMETER["Scale_Factor",1.0],)"
+             R"(PARAMETER["Latitude_Of_Origin",0.0])");
+    const struct {
+        int old, successor;
+        Point_2D degrees;
+        std::string text = {};
+    } cases[] = {
+        {5458, 5559, {-90.5, 16.5}, norte},
+        {32061, 5559, {-90.5, 16.5}},
+        {32062, 5459, {-90.5, 14.6}},
+        {2983, 3164, {166.6, -20.6}},
+        {2984, 3163, {166.4, -22.2}, caledonia},
+        {4645, 4749, {166.4, -22.2}, on("RGNC_1991", international)},
+        {28403, 3333, {13.7, 51.0}, third_zone},
+        {26801, 5623, {-83.0, 42.3}},
+        {2191, 2942, {-16.9, 32.7}},
+        {29636, 20136, {32.5, 15.6}},
+        {4228, 4192, {9.7, 4.0}},
+        {4235, 4623, {-52.3, 4.9}},
+    };
+    for (const auto& [old, successor, degrees, text] : cases) {
+        SCOPED_TRACE(old);
+        const Point_2D place = moved(between(4326, successor), degrees);
+        std::vector<std::shared_ptr<Spatial_reference>> spellings{sr(old)};
+        if (!text.empty())
+            spellings.push_back(Spatial_reference::create(text.c_str()));
+        for (const auto& spelling : spellings) {
+            const Point_2D read =
+                moved(Projection_transformation::create(spelling, sr(4326)), place);
+            EXPECT_LT(Point_2D::distance(read, degrees), 1e-5); // a metre
+        }
+    }
+}
+
 TEST(Datum_shifts, are_reported_missing_for_each_datum_of_one_name) {
     for (const char* datum : {"Own_one", "Own_two"}) {
         testing::internal::CaptureStderr();
