@@ -41,31 +41,6 @@ struct Database_header {
     bool operator==(const Database_header&) const = default;
 };
 
-// Two sums, which go on from each part of a log to the next.
-class Checksum {
-public:
-    explicit Checksum(bool is_big_endian) : is_big_endian_(is_big_endian) {}
-
-    void add(const unsigned char* bytes, std::size_t count) {
-        for (std::size_t i = 0; i + 8 <= count; i += 8) {
-            first_ += word_(bytes + i) + second_;
-            second_ += word_(bytes + i + 4) + first_;
-        }
-    }
-    bool is_at(const unsigned char* bytes) const {
-        return first_ == read_number(bytes) && second_ == read_number(bytes + 4);
-    }
-
-private:
-    std::uint32_t word_(const unsigned char* bytes) const {
-        const std::uint32_t word = read_number(bytes);
-        return is_big_endian_ ? word : __builtin_bswap32(word);
-    }
-
-    const bool is_big_endian_;
-    std::uint32_t first_ = 0, second_ = 0;
-};
-
 // What the transactions of a log say about the file that they were written for.
 class Log {
 public:
@@ -75,7 +50,7 @@ public:
         if (!read_(header, sizeof(header)) || (read_number(header) & ~1u) != 0x377f0682 ||
             read_number(header + 8) != present.page_size() || present.page_size() < 512)
             return;
-        Checksum sum(read_number(header) & 1);
+        Log_checksum sum(header);
         sum.add(header, 24);
         if (sum.is_at(header + 24))
             read_frames_(header + 16, sum);
@@ -125,7 +100,7 @@ private:
     }
 
     // Ends where SQLite does, which ignores the rest.
-    void read_frames_(const unsigned char* salt, Checksum sum) {
+    void read_frames_(const unsigned char* salt, Log_checksum sum) {
         Bytes frame(frame_header_size + present_.page_size());
         const unsigned char* const page = &frame[frame_header_size];
         Pages changed;

@@ -1,5 +1,6 @@
 #include "core/sqlite_files/reserved_room.h"
 
+#include "core/sqlite_files/log_checksums.h"
 #include "core/sqlite_files/log_format.h"
 
 #include <sqlite3.h>
@@ -24,6 +25,7 @@ struct Methods : sqlite3_io_methods {
     const sqlite3_io_methods* system;
     sqlite3_file* database = nullptr; // that of a log
     std::int64_t page_size = 0;       // of a log; 0 before it is needed
+    sqlite3_int64 last_frame = 0;     // of the latest commit that this has written to a log
     bool is_in_checkpoint = false;
     bool lacks_room = false;
 
@@ -100,8 +102,18 @@ int write_log(sqlite3_file* log, const void* bytes, int count, sqlite3_int64 off
         const auto page_count = read_number(static_cast<const unsigned char*>(bytes) + 4);
         if (page_count > 0 && !has_room_for(log, page_count))
             return SQLITE_FULL;
+        if (page_count > 0)
+            Methods::of(log).last_frame = offset;
     }
     return Methods::of(log).system->xWrite(log, bytes, count, offset);
+}
+
+// SQLite reads pages and whole frames, and a checksum only in a commit.
+int read_log(sqlite3_file* log, void* out, int count, sqlite3_int64 offset) {
+    const Methods& methods = Methods::of(log);
+    return count == checksum_size && offset > log_header_size
+               ? read_checksum(log, *methods.system, out, offset, methods.last_frame)
+               : methods.system->xRead(log, out, count, offset);
 }
 
 } // namespace
@@ -118,8 +130,10 @@ int reserve_room_for_log(const char* name, sqlite3_file* file, int flags) {
         file->pMethods = nullptr;
         return SQLITE_NOMEM;
     }
-    if (is_log)
+    if (is_log) {
         methods->database = sqlite3_database_file_object(name);
+        methods->xRead = read_log;
+    }
     methods->xClose = close_file;
     methods->xWrite = is_log ? write_log : write_database;
     methods->xFileControl = control_file;

@@ -13,8 +13,9 @@ namespace Vorl_runtimecore::Sqlite_files {
 // fails if there is none. Then the log can be merged on a full disk, too. A checkpoint that lacks
 // room all the same, as for what another program has written, changes nothing.
 
-// For a file that SQLite's default file system has just opened, with the arguments of its xOpen.
-// Returns a code of SQLite; after an error the file is closed.
+// For a file that SQLite's default file system has just opened, with the arguments of its xOpen. A
+// log also gets the checksums that SQLite leaves out (log_checksums.h). Returns a code of SQLite;
+// after an error the file is closed.
 int reserve_room_for_log(const char* name, sqlite3_file* file, int flags);
 
 // Whether the disk has room for a new log and its index beside the file. Without them, a file that

@@ -10,6 +10,7 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <sqlite3.h>
 #include <sys/stat.h>
 #include <thread>
@@ -123,6 +124,49 @@ TEST(Handles, what_a_full_disk_has_taken_fits_into_the_file) {
         ASSERT_TRUE(rows.step());
         ASSERT_EQ(rows[0].integer(), stored) << writes;
         ASSERT_EQ(rows[1].text(), "ok") << writes;
+    }
+}
+
+// A copy of the file and its log is what a killed app leaves.
+TEST(Handles, a_commit_outlasts_a_kill_whatever_was_undone_before_it) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("a.db"), copy = folder.file("copy.db");
+    Connection db(file, Access::create);
+    db.execute("PRAGMA journal_mode = WAL; PRAGMA wal_autocheckpoint = 0; PRAGMA cache_size = 10;"
+               "PRAGMA synchronous = OFF; CREATE TABLE t (id INTEGER PRIMARY KEY, a NOT NULL);"
+               "WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n LIMIT 200)"
+               "INSERT INTO t SELECT i, zeroblob(900) FROM n");
+    const auto state_of = [](Connection& connection) {
+        Statement row = connection.prepare("SELECT count(*) || ' ' || sum(id * length(a)) FROM t");
+        row.step();
+        return std::string(row[0].text());
+    };
+    std::minstd_rand random(1);
+    for (int transaction = 0; transaction < 100; ++transaction) {
+        if (transaction % 10 == 0) {
+            ASSERT_EQ(merge_log(db), SQLITE_OK);
+        }
+        db.execute("BEGIN; SAVEPOINT s");
+        for (int step = 0; step < 6; ++step) {
+            const int size = 900 + int(random() % 100);
+            switch (random() % 4) {
+            case 0:
+                db.execute("ROLLBACK TO s");
+                break;
+            case 1: // undoes itself after half of its rows
+                EXPECT_THROW(db.run("UPDATE t SET a = iif(id = 100, NULL, zeroblob(?))", size),
+                             Common::Sqlite_constraint_exception);
+                break;
+            default:
+                db.run("UPDATE t SET a = zeroblob(?) WHERE id % ? = 0", size, 1 + random() % 40);
+            }
+        }
+        db.execute("COMMIT");
+        for (const char* const part : {"", "-wal"})
+            std::filesystem::copy_file(file + part, copy + part,
+                                       std::filesystem::copy_options::overwrite_existing);
+        Connection left(copy, Access::read_only);
+        ASSERT_EQ(state_of(left), state_of(db)) << transaction;
     }
 }
 
