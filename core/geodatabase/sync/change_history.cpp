@@ -192,6 +192,19 @@ void end_latest_edits(Database& database, const Table_definition& table,
                          ')');
 }
 
+void for_each_edited_row(Table& table,
+                         const std::function<void(std::int64_t row, const Is_edited&)>& visit) {
+    constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
+    for (Cursor row = table.get_inserted_rows(acknowledged); row.next();)
+        visit(row.get_id(), [&](const std::string& field) { return !row[field].is_null(); });
+    for (Difference_cursor row = table.get_changed_rows(acknowledged); row.next();) {
+        const std::vector<std::string> changed = row.get_changed_fields();
+        visit(row.get_id(), [&](const std::string& field) {
+            return std::ranges::any_of(changed, name_equals(field));
+        });
+    }
+}
+
 void undo_deletion(Database& database, const Table_definition& table, std::int64_t row) {
     const std::string name = quote_name(table.get_name()),
                       is_of_row = " where " + oid_column(table) + " = ?1";

@@ -6,6 +6,7 @@
 #include "core/geodatabase/base/difference_cursor.h"
 #include "core/geodatabase/definitions/table_definition.h"
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -61,6 +62,12 @@ std::set<std::int64_t> rows_in_doubt(Database& database, const Table_definition&
 // less than 0.1 s before it, and then nobody who undoes it gets that back.
 void end_latest_edits(Database& database, const Table_definition& table,
                       const std::vector<std::int64_t>& rows);
+
+// Visits the present rows with pending edits. `is_edited` tells of a field whether it has another
+// value than before, or one at all in a new row.
+using Is_edited = std::function<bool(const std::string& field)>;
+void for_each_edited_row(Table& table,
+                         const std::function<void(std::int64_t row, const Is_edited&)>& visit);
 
 // Undoes a row's deletion, and none of its other edits.
 void undo_deletion(Database& database, const Table_definition& table, std::int64_t row);

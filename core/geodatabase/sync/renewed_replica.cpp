@@ -180,24 +180,15 @@ public:
 
     // They stay here, in fields that the service has no more.
     void report_edits_without_field() const {
+        if (given_up_.empty())
+            return;
         std::map<std::int64_t, std::string> rows;
-        const auto add = [&](std::int64_t row, const auto& is_edited) {
+        for_each_edited_row(*table_, [&](std::int64_t row, const Is_edited& is_edited) {
             for (const std::string& field : given_up_) {
                 if (is_edited(field))
                     rows[row] += (rows[row].empty() ? "" : ", ") + field;
             }
-        };
-        constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
-        if (given_up_.empty())
-            return;
-        for (Cursor row = table_->get_inserted_rows(acknowledged); row.next();)
-            add(row.get_id(), [&](const std::string& field) { return !row[field].is_null(); });
-        for (Difference_cursor row = table_->get_changed_rows(acknowledged); row.next();) {
-            const std::vector<std::string> changed = row.get_changed_fields();
-            add(row.get_id(), [&](const std::string& field) {
-                return std::ranges::any_of(changed, name_equals(field));
-            });
-        }
+        });
         report_rows("The service has no field any more for what was entered here",
                     definition_.get_name(), rows);
     }

@@ -114,25 +114,16 @@ void note_own_values(Database& database, const std::string& name, const Table::I
                              " = GDB_OwnValues.ObjectId)",
                          name);
     const std::set<std::int64_t> pending(pending_rows.begin(), pending_rows.end());
-    const auto add = [&](std::int64_t row, const auto& is_new_value) {
+    for_each_edited_row(*table, [&](std::int64_t row, const Is_edited& is_edited) {
         if (pending.contains(row))
             return;
         std::set<std::string> fields = own_fields(database, name, row);
         for (const Field_definition& field : definition.get_fields()) {
-            if (is_entered_field(definition, field) && is_new_value(field.get_name()))
+            if (is_entered_field(definition, field) && is_edited(field.get_name()))
                 fields.insert(field.get_name());
         }
         store_own_fields(database, name, row, fields);
-    };
-    constexpr auto acknowledged = Difference_from::last_acknowledged_upload;
-    for (Cursor row = table->get_inserted_rows(acknowledged); row.next();)
-        add(row.get_id(), [&](const std::string& field) { return !row[field].is_null(); });
-    for (Difference_cursor row = table->get_changed_rows(acknowledged); row.next();) {
-        const std::vector<std::string> changed = row.get_changed_fields();
-        add(row.get_id(), [&](const std::string& field) {
-            return std::ranges::any_of(changed, name_equals(field));
-        });
-    }
+    });
 }
 
 void note_own_values(Database& database, const Table_definition& table, std::int64_t row,
