@@ -402,7 +402,8 @@ New_row new_row(const GeodatabaseFeatureTable& table, const Feature& feature) {
 }
 
 // In a GeoPackage, a new feature keeps the id that it comes with if no row has it: its rows often
-// name each other by their ids, and are moved to another file together.
+// name each other by their ids, and are moved to another file together. So no other feature of the
+// same call gets that id either.
 class Given_ids {
 public:
     Given_ids(const Core_cache::Data_source& source, const QList<Feature*>& features)
@@ -410,30 +411,60 @@ public:
         const Core_renderer::Source_table table = source.lock_table();
         if (table->open_database_()->get_database_type() != Core_gdb::Database_type::geopackage)
             return;
-        std::vector<std::int64_t> ids;
         for (const Feature* feature : features) {
             given_.push_back(feature ? id_in_(*feature) : std::nullopt);
             if (given_.back())
-                ids.push_back(*given_.back());
+                awaited_.insert(*given_.back());
         }
-        if (ids.empty())
+        if (awaited_.empty())
             return;
+        const std::vector<std::int64_t> ids(awaited_.begin(), awaited_.end());
         for (Core_gdb::Cursor rows = table->query(
                  {Core_cache::quote_identifier(key_), source.get_row_id_where_clause(ids)});
              rows.next();)
-            taken_.insert(rows.get_id());
+            awaited_.erase(rows.get_id());
+        if (awaited_.size() < given_.size())
+            next_ = next_id_of_(*table);
     }
 
-    void put_into(Row_values& values, int index) const {
-        if (!given_.empty() && given_[index] && !taken_.contains(*given_[index]))
+    void put_into(Row_values& values, int index) {
+        if (awaited_.empty())
+            return;
+        if (given_[index] && awaited_.contains(*given_[index])) {
             values.insert_or_assign(key_, *given_[index]);
+        } else if (awaited_.contains(next_)) {
+            while (awaited_.contains(next_))
+                ++next_;
+            values.insert_or_assign(key_, next_);
+        }
     }
     void take(std::int64_t id) {
-        if (!given_.empty())
-            taken_.insert(id);
+        awaited_.erase(id);
+        next_ = std::max(next_, id + 1);
     }
 
 private:
+    // The one that SQLite would give. Those of deleted rows don't come again where the table is
+    // made so.
+    std::int64_t next_id_of_(const Core_gdb::Table& table) const {
+        Core_gdb::Database& database = *table.open_database_();
+        const std::string name = Core_gdb::unquote_name(table.describe().get_name());
+        const auto highest = [&](const std::string& column, const std::string& rows) {
+            Core_gdb::Cursor found =
+                database.query("select coalesce(max(" + column + "), 0) as id from " + rows);
+            return found.next() ? found[0].as<std::int64_t>() : 0;
+        };
+        const std::int64_t present =
+            highest(Core_cache::quote_identifier(key_), Core_cache::quote_identifier(name));
+        const bool has_sequences = highest("name = 'sqlite_sequence'", "sqlite_master") != 0;
+        const std::int64_t past =
+            has_sequences ? highest("seq", "sqlite_sequence where name = " +
+                                               Vorl_runtimecore::Sqlite_rs::quote_text(name) +
+                                               " collate nocase")
+                          : 0;
+        return std::min(std::max(present, past), INT64_MAX - 1) + 1;
+    }
+
     // Scripts know whole numbers up to 2^53. Far beyond, a table would have no next id.
     std::optional<std::int64_t> id_in_(const Feature& feature) const {
         bool is_number = false;
@@ -445,7 +476,8 @@ private:
 
     std::string key_;
     std::vector<std::optional<std::int64_t>> given_; // by the features' places
-    std::set<std::int64_t> taken_;
+    std::set<std::int64_t> awaited_; // those of them that are free, and still to come
+    std::int64_t next_ = 0;
 };
 
 QStringList ids_without_row(const Core_cache::Data_source& source, const QList<qint64>& ids) {

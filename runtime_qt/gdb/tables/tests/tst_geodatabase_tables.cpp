@@ -746,10 +746,10 @@ private slots:
             insert into hedges values (3, 'old'))");
         open(path);
         QList<Feature*> hedges;
-        for (const QVariant& fid : {QVariant(2), QVariant(3.), QVariant(4), QVariant("9"),
-                                    QVariant(), QVariant(-5), QVariant(20.5)})
+        for (const QVariant& fid : {QVariant(), QVariant(2), QVariant(3.), QVariant(4),
+                                    QVariant("9"), QVariant(-5), QVariant(20.5)})
             hedges.append(new Feature({}, {{"fid", fid}, {"name", "new"}}));
-        QCOMPARE(m_trees->addFeatures(hedges), Ids({2, 4, 5, 9, 10, 11, 12}));
+        QCOMPARE(m_trees->addFeatures(hedges), Ids({5, 2, 6, 4, 9, 10, 11}));
         QCOMPARE(Owned(m_trees->feature(3))->attributeValue("name"), "old");
     }
 
