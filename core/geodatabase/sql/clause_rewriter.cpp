@@ -60,18 +60,13 @@ bool is_name(std::string_view token) {
            (token.front() == '"' && is_quoted_name(token));
 }
 
-// SQLite never takes such a name for a text.
-std::string in_backquotes(std::string_view name) {
-    std::string quoted = "`";
-    for (const char c : name)
-        quoted.append(c == '`' ? 2 : 1, c);
-    return quoted + '`';
-}
+using Name_test = std::function<bool(std::string_view name)>;
 
 class Clause_rewriter {
 public:
-    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of)
-        : dates_as_text_(dates_as_text), column_of_(column_of) {
+    Clause_rewriter(std::string_view clause, bool dates_as_text, const Column_finder& column_of,
+                    const Name_test& is_elsewhere)
+        : dates_as_text_(dates_as_text), column_of_(column_of), is_elsewhere_(is_elsewhere) {
         while (!clause.empty()) {
             const std::string_view text = clause.substr(0, token_length(clause));
             clause.remove_prefix(text.size());
@@ -256,11 +251,11 @@ private:
             if (!has_subquery_ && !same_name(column->name, token.text) &&
                 !Sqlite_rs::is_keyword(token.text))
                 token.written = quote_name(column->name);
-        } else if (token.is_in_double_quotes() && !token.may_be_text &&
-                   std::ranges::any_of(token.text, [](char c) {
-                       return is_letter(c) || Common::Ascii::is_digit(c);
-                   })) {
-            token.written = in_backquotes(unquote_name(token.text));
+        } else if (token.is_in_double_quotes()) {
+            const bool is_word = std::ranges::any_of(
+                token.text, [](char c) { return is_letter(c) || Common::Ascii::is_digit(c); });
+            if ((token.may_be_text || !is_word) && !(has_subquery_ && is_elsewhere_(token.text)))
+                token.written = Sqlite_rs::quote_text(unquote_name(token.text));
         }
     }
 
@@ -379,6 +374,7 @@ private:
 
     const bool dates_as_text_;
     const Column_finder& column_of_;
+    const Name_test& is_elsewhere_;
     bool has_subquery_ = false;
     std::string start_;
     std::vector<Token> tokens_;
@@ -489,9 +485,9 @@ int compare_for_people(void*, int length_a, const void* bytes_a, int length_b,
 
 } // namespace
 
-std::string rewrite_clause(std::string_view clause, bool dates_as_text,
-                           const Column_finder& column) {
-    return Clause_rewriter(clause, dates_as_text, column).rewritten();
+std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Column_finder& column,
+                           const Name_test& is_elsewhere) {
+    return Clause_rewriter(clause, dates_as_text, column, is_elsewhere).rewritten();
 }
 
 bool has_unusual_names(std::string_view clause, const Column_finder& column) {

@@ -42,10 +42,11 @@ using Column_finder = std::function<std::optional<Clause_column>(std::string_vie
 //   for a text, so that a misspelt one can find every row. It stays a text where people write one:
 //   behind a comparison with a column that may hold it, and in a date function.
 //
-// `column` finds the names as the clause has them. Dates are stored as Julian days or, for
-// `dates_as_text`, as a GeoPackage's texts.
-std::string rewrite_clause(std::string_view clause, bool dates_as_text,
-                           const Column_finder& column);
+// `column` finds the names as the clause has them, and `is_elsewhere` says whether a table of a
+// subquery has such a column. Dates are stored as Julian days or, for `dates_as_text`, as a
+// GeoPackage's texts.
+std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Column_finder& column,
+                           const std::function<bool(std::string_view name)>& is_elsewhere);
 
 // Whether a name in the clause may need that: one that is no column's, or not written like it.
 bool has_unusual_names(std::string_view clause, const Column_finder& column);

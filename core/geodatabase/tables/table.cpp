@@ -6,6 +6,7 @@
 #include "core/geodatabase/catalog/catalog_dataset_base.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sql/clause_rewriter.h"
+#include "core/geodatabase/sql/date_literals.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/tables/attachment_manager.h"
 #include "core/geodatabase/tables/relationship_class.h"
@@ -111,8 +112,24 @@ const Field_definition* find_field_for_people(const Table_definition& table,
     return found;
 }
 
+// Whether a table that the clause names, as that of a subquery, has the column.
+bool is_column_of_tables_in(std::string_view clause, std::string_view column,
+                            Sqlite_rs::Connection& connection) {
+    while (!clause.empty()) {
+        const std::string name = unquote_name(clause.substr(0, token_length(clause)));
+        clause.remove_prefix(token_length(clause));
+        if (connection.table_exists(name) &&
+            connection
+                .query("select 1 from pragma_table_xinfo(?) where name = ? collate nocase", name,
+                       unquote_name(column))
+                .step())
+            return true;
+    }
+    return false;
+}
+
 // Somebody who writes a text in double quotes reads how it is done.
-void prepare_query(Database_command& command, const std::string& sql) {
+void prepare_query(Database_command& command, const std::string& sql, std::string_view clause) {
     constexpr std::string_view unknown = "no such column: ";
     command.set_sql(sql);
     try {
@@ -120,7 +137,7 @@ void prepare_query(Database_command& command, const std::string& sql) {
     } catch (const Common::Sqlite_error_exception& error) {
         const std::string& message = error.message();
         if (!message.starts_with(unknown) ||
-            sql.find('`' + message.substr(unknown.size()) + '`') == sql.npos)
+            clause.find(Sqlite_rs::quote_bare_name(message.substr(unknown.size()))) == clause.npos)
             throw;
         throw Common::Sqlite_error_exception(message, " (write texts in single quotes)",
                                              this_library);
@@ -286,9 +303,12 @@ void Table::rewrite_clause_(Query_filter& filter) const {
     const bool may_order_numbers =
         as_text && (clause.find_first_of("<>+-*/%") != clause.npos || mentions("between") ||
                     mentions("abs") || mentions("round"));
+    const auto is_elsewhere = [&](std::string_view name) {
+        return is_column_of_tables_in(clause, name, database_->get_connection_().connection());
+    };
     if (has_dates || may_order_numbers || mentions("like") || mentions("lower") ||
         mentions("upper") || has_unusual_names(clause, column))
-        filter.set_where_clause(rewrite_clause(clause, as_text, column));
+        filter.set_where_clause(rewrite_clause(clause, as_text, column, is_elsewhere));
 }
 
 // Whether another program may have left texts among a column's numbers. An index tells it at once.
@@ -363,11 +383,13 @@ Cursor Table::query_(Query_filter filter, const std::string& source, bool add_sp
     const std::string rows = has_hidden_ids(definition_)
                                  ? "(select " + quote_name(oid) + ", * from " + source + ')'
                                  : source;
-    prepare_query(*command, add_special_fields
-                                ? filter.get_sql_(rows, oid.empty() ? "rowid" : oid,
-                                                  definition_.get_field_name(Value_type::global_id),
-                                                  shape, "")
-                                : filter.get_sql_(source, "", "", "", ""));
+    prepare_query(*command,
+                  add_special_fields
+                      ? filter.get_sql_(rows, oid.empty() ? "rowid" : oid,
+                                        definition_.get_field_name(Value_type::global_id), shape,
+                                        "")
+                      : filter.get_sql_(source, "", "", "", ""),
+                  filter.get_where_clause_());
     if (filter.get_ids_())
         command->bind_rows(*filter.get_ids_());
     return Cursor(std::move(command), attachments_);

@@ -9,6 +9,7 @@
 #include "core/sqlite_rs/handles/names.h"
 #include "core/sqlite_rs/handles/slow_functions.h"
 #include "core/sqlite_rs/handles/statement_journal.h"
+#include "core/sqlite_rs/handles/unmistakable_names.h"
 
 #include <sqlite3.h>
 #include <unistd.h>
@@ -261,12 +262,14 @@ Connection::Compiled Connection::compile_(std::string_view sql, std::string_view
     computes_.reset();
     has_view_or_trigger_ = false;
     const bool was_compiling = std::exchange(is_compiling_, true);
-    const int code = schema_limits_->prepare(sql, statement, tail);
+    const std::string own = sql.find('"') == sql.npos ? "" : with_unmistakable_names(sql);
+    const std::string_view compiled = own.empty() ? sql : own;
+    const int code = schema_limits_->prepare(compiled, statement, tail);
     is_compiling_ = was_compiling;
     if (code == SQLITE_NOMEM)
         Schema_limits::check(code);
     check_result(code, handle_);
-    rest = sql.substr(tail - sql.data());
+    rest = sql.substr(tail - compiled.data());
     if (!statement)
         return {};
     const bool is_limited = computes_.value_or(schema_limits_->makes_long_values()) ||

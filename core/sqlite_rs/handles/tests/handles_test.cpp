@@ -57,6 +57,28 @@ TEST(Handles, notice_each_change_of_the_tables) {
     EXPECT_TRUE(db.table_exists("other"));
 }
 
+// What a file's own view says stays as its makers mean it.
+TEST(Handles, take_no_name_for_a_text) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.file("a.db");
+    Connection db(file, Access::create);
+    db.execute(R"(CREATE TABLE t ("name" TEXT, "a ""`b" TEXT); INSERT INTO "t" VALUES ('"', 'b');
+                  CREATE VIEW marked AS SELECT name, "new" AS state FROM t)");
+    const std::string sql = R"(/* "x */ SELECT '"' || "name", "a ""`b" FROM "t" -- "y)";
+    {
+        Statement row = db.cached(sql);
+        ASSERT_TRUE(row.step());
+        EXPECT_EQ(row[0].text(), "\"\"");
+        EXPECT_EQ(row[1].text(), "b");
+    }
+    Connection(file, Access::read_write).execute(R"(ALTER TABLE t RENAME COLUMN "name" TO title)");
+    EXPECT_THROW(db.cached(sql).step(), Common::Sqlite_error_exception);
+    EXPECT_THROW(db.prepare(R"(SELECT "name" FROM t)"), Common::Sqlite_error_exception);
+    Statement view = db.prepare(R"(SELECT "state" FROM marked WHERE "title" = '"')");
+    ASSERT_TRUE(view.step());
+    EXPECT_EQ(view[0].text(), "new");
+}
+
 // As it is after a crash, with or without another file in the place of the one that crashed.
 TEST(Handles, a_log_is_replayed_only_into_its_own_file) {
     const Testing::Temporary_folder folder;

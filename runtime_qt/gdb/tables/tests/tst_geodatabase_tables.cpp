@@ -905,7 +905,9 @@ private slots:
             create table finds (id INTEGER PRIMARY KEY, "Όνομα" TEXT, kind TEXT, height DOUBLE,
                 seen DATETIME);
             insert into finds values (1, 'Έλος', 'jar', 12, '2024-02-29T08:00:00Z'),
-                (2, 'ΕΛΟΣ', 'lamp', 7, '1979-07-15T08:00:00Z'))");
+                (2, 'ΕΛΟΣ', 'lamp', 7, '1979-07-15T08:00:00Z');
+            create table ranks ("rank" INTEGER, title TEXT);
+            insert into ranks values (0, 'jar'), (1, 'vase'))");
         open(path);
         FeatureTable& finds = *m_survey->geodatabaseFeatureTableByLayerName("finds");
         QString error;
@@ -927,6 +929,7 @@ private slots:
             {R"(seen < "2000-01-01" and seen < date("now", "-1 day"))", {2}},
             {R"(id IN (SELECT "id" FROM finds AS "all finds" WHERE "all finds".kind = "jar"))",
              {1}},
+            {R"(id IN (SELECT 1 + "rank" FROM ranks WHERE kind = "title"))", {1}},
             {R"("όνομα" = 'Έλος' and ΌΝΟΜΑ like 'έ%')", {1}},
             {"lower(Όνομα) = 'ελοσ' and lower(Όνομα) in ('ελος')", {2}},
         };
