@@ -90,7 +90,8 @@ public:
     Q_INVOKABLE QmlGeometry* normalizeCentralMeridianOfGeometry();
 
     // Without a unit, that of the spatial reference. This is done in the plane of the coordinates,
-    // so project degrees first.
+    // whose metres are those on the ground only in a local grid: project the geometry to one first.
+    // Those of Web Mercator are stretched, 1.7 times in Hamburg.
     Q_INVOKABLE QmlPolygon* buffer(double distance, QmlUnit* unit = nullptr);
     // To the right of each path, for a negative distance to its left: so rings that run clockwise,
     // as outer ones do, shrink, and others grow. In the plane of the coordinates, too.
@@ -127,10 +128,12 @@ public:
     Q_INVOKABLE bool touches(QmlGeometry* geometry);
     // The reverse of `contains`: whether this geometry lies within the other.
     Q_INVOKABLE bool within(QmlGeometry* geometry);
-    // In the plane, in the coordinates' unit; also across the world's edge. 0 if they meet.
+    // In the plane, in the coordinates' unit, which is stretched in Web Mercator; also across the
+    // world's edge. 0 if they meet. Between points on the ground, see a Point's `geodesicDistance`.
     Q_INVOKABLE double distance(QmlGeometry* geometry);
 
-    // The nearest in the plane of the coordinates, so project degrees first.
+    // The nearest in the plane of the coordinates, so project degrees first. Its distance is
+    // stretched in Web Mercator.
     Q_INVOKABLE QmlProximity2DResult* nearestCoordinate(QmlPoint* inputPoint,
                                                         bool testPolygonInterior);
     // The nearest of its points, in the plane of the coordinates.
