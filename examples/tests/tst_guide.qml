@@ -83,7 +83,7 @@ TestCase {
     }
 
     function test_whatPeopleTypeIsUnderstood() {
-        const app = createTemporaryQmlObject(sourceOf("Days and numbers that people type"), this,
+        const app = createTemporaryQmlObject(sourceOf("Days, times and numbers that people type"), this,
                                              TestFiles.example("town") + "try.qml")
         const numbers = [["ar_JO", "12.5", 12.5], ["ar_JO", "١٢٫٥", 12.5], ["en_GB", "١٢", 12], ["de_DE", "12,5", 12.5],
                          ["de_DE", "12.5", 12.5], ["de_DE", "0.125", 0.125], ["en_US", "0,125", 0.125], ["fa_IR", "۱۲", 12],
@@ -102,9 +102,12 @@ TestCase {
             compare(app.typedDay(Qt.locale(locale), text), day, locale + " " + text)
         const named = [["en_GB", "31 December 2026"], ["en_US", "December 31, 2026"], ["fr_FR", "31 décembre 2026"],
                        ["fr_FR", "31 DECEMBRE 2026"], ["es_ES", "31 de diciembre de 2026"], ["ru_RU", "31 декабря 2026 г."],
-                       ["ko_KR", "2026년 12월 31일"]]
+                       ["ko_KR", "2026년 12월 31일"], ["sl_SI", "31. decembra 2026"], ["pl_PL", "31 grudzień 2026"],
+                       ["lv_LV", "31. decembrī 2026"], ["ar_JO", "31 كانون الأول 2026"], ["ca_ES", "31 de desembre de 2026"]]
         for (const [locale, text] of named)
             compare(app.typedDay(Qt.locale(locale), text), new Date(2026, 11, 31, 12), locale + " " + text)
+        compare(app.typedDay(Qt.locale("fr_FR"), "mar 5 mai 2026"), null) // "mar" is Tuesday here, and like "mars"
+        compare(app.typedDay(Qt.locale("cs_CZ"), "5. červenci 2026"), null) // like two months
         for (const text of ["31.4.2026", "7.5.", "7. Mai", "", "7.5.202", "7.5.2026 3", "26 Mai 31", "7 May 2026"])
             compare(app.typedDay(Qt.locale("de_DE"), text), null, text)
         compare(app.typedDay(Qt.locale("ja_JP"), "8.5.7"), null) // the eighth year of an emperor
@@ -113,6 +116,21 @@ TestCase {
         for (const locale of ["el_GR", "de_DE", "en_US", "hu_HU", "ja_JP", "ar_EG", "fa_IR", "th_TH"])
             compare(app.typedDay(Qt.locale(locale), app.shownDay(Qt.locale(locale), old.getTime())), old, locale)
         compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
+    }
+
+    function test_timesOfDayAreUnderstood() {
+        const app = createTemporaryQmlObject(sourceOf("Days, times and numbers that people type"), this,
+                                             TestFiles.example("town") + "try.qml")
+        const times = [["7.10", 7, 10], ["19:10", 19, 10], ["7:10 PM", 19, 10], ["7:10 p.m.", 19, 10], ["12:05 am", 0, 5],
+                       ["12 PM", 12, 0], ["7h10", 7, 10], ["7", 7, 0], ["٧:١٠", 7, 10], ["７：１０", 7, 10]]
+        for (const [text, hour, minute] of times)
+            compare(app.typedTime(Qt.locale("en_US"), text), [hour, minute], text)
+        for (const text of ["", "soon", "24:00", "7:60", "7:1", "7-10", "710", "19:10 PM", "0:10 AM", "7:10 tomorrow"])
+            compare(app.typedTime(Qt.locale("en_US"), text), null, text)
+        for (const name of ["ar_EG", "bg_BG", "bn_BD", "de_DE", "el_GR", "es_MX", "fr_CA", "ja_JP", "ko_KR", "zh_TW"]) {
+            const text = new Date(2026, 4, 7, 19, 10).toLocaleTimeString(Qt.locale(name), Locale.ShortFormat)
+            compare(app.typedTime(Qt.locale(name), text), [19, 10], name + " " + text)
+        }
     }
 
     function test_theRowsOfAFileTellTheOrderOfItsDays() {
