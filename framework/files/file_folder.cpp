@@ -153,7 +153,31 @@ QQmlPropertyCapture* presentCapture(const QObject* object) {
     return engine ? QQmlEnginePrivate::get(engine)->propertyCapture : nullptr;
 }
 
+void capture(QQmlPropertyCapture& reader, const QObject& object, const char* name) {
+    const QMetaObject& type = *object.metaObject();
+    const QMetaProperty property = type.property(type.indexOfProperty(name));
+    reader.captureProperty(const_cast<QObject*>(&object), property.propertyIndex(),
+                           QMetaObjectPrivate::signalIndex(property.notifySignal()));
+}
+
 } // namespace
+
+// Remembers a binding for as long as that lives: a later one may get its address.
+class FileFolder::Mover final : public QObject {
+public:
+    explicit Mover(QQmlPropertyCapture& binding)
+        : m_binding(binding.watcher->wasDeleted() ? nullptr : binding.expression) {
+        capture(binding, *this, "objectName"); // whose end is told by `disconnectNotify`
+    }
+
+    bool is(const QQmlPropertyCapture& binding) const { return m_binding == binding.expression; }
+
+protected:
+    void disconnectNotify(const QMetaMethod&) override { m_binding = nullptr; }
+
+private:
+    const QQmlJavaScriptExpression* m_binding;
+};
 
 FileFolder::FileFolder(QObject* parent) : FileFolder(QDir::temp(), parent) {}
 
@@ -174,19 +198,15 @@ FileFolder::FileFolder(const QDir& folder, QObject* parent)
 }
 
 const QDir& FileFolder::folderForScripts() const {
-    QQmlPropertyCapture* const capture = presentCapture(this);
-    if (capture && capture->expression != m_mover) {
-        const QMetaProperty path =
-            staticMetaObject.property(staticMetaObject.indexOfProperty("path"));
-        capture->captureProperty(const_cast<FileFolder*>(this), path.propertyIndex(),
-                                 QMetaObjectPrivate::signalIndex(path.notifySignal()));
-    }
+    QQmlPropertyCapture* const binding = presentCapture(this);
+    if (binding && !(m_mover && m_mover->is(*binding)))
+        capture(*binding, *this, "path");
     return m_folder;
 }
 
 void FileFolder::noteMover() {
-    const QQmlPropertyCapture* const capture = presentCapture(this);
-    m_mover = capture ? capture->expression : nullptr;
+    QQmlPropertyCapture* const binding = presentCapture(this);
+    m_mover = binding ? std::make_shared<Mover>(*binding) : nullptr;
 }
 
 bool FileFolder::mayMove(const char* function) const {

@@ -7,9 +7,10 @@
 #include <QUrl>
 #include <QVariant>
 
+#include <memory>
+
 class File;
 class FileInfo;
-class QQmlJavaScriptExpression;
 class Settings;
 
 // One folder and the whole files in it. Without a path, or with an empty one, it is the system's
@@ -133,6 +134,8 @@ signals:
     void sizeChanged();
 
 private:
+    class Mover;
+
     // The folder for a method that only asks. A binding that calls it does so again when the path
     // changes. That may still come, as the bindings of elements are evaluated in any order. One
     // that has itself led the folder there doesn't: several may share a folder, each for its own
@@ -146,5 +149,5 @@ private:
     bool m_constant = false;
     bool m_readOnly = false;
     mutable qint64 m_size = -1;
-    const QQmlJavaScriptExpression* m_mover = nullptr; // the binding that moved it last, to compare
+    std::shared_ptr<const Mover> m_mover; // the binding that moved it last; null for a script
 };

@@ -39,6 +39,21 @@ TestCase {
             }
         }
     }
+    Component { id: folderComponent; FileFolder {} }
+    Component {
+        id: guest
+        QtObject {
+            property FileFolder shared
+            property string wanted
+            readonly property string names: namesIn(wanted)
+
+            function namesIn(path) {
+                if (path)
+                    shared.path = path
+                return shared ? shared.fileNames().join() : ""
+            }
+        }
+    }
     SignalSpy { id: fileErrors; target: file; signalName: "errorChanged" }
 
     function init() {
@@ -77,6 +92,20 @@ TestCase {
         folder.writeTextFile("others/d.txt", "")
         const made = createTemporaryObject(sharing, this)
         compare([made.data, made.others], ["c.txt", "d.txt"])
+    }
+
+    // It may get the address of the one that is gone.
+    function test_aBindingFollowsTheFolderThatOneBeforeItHasMoved() {
+        const shared = createTemporaryObject(folderComponent, this)
+        for (let i = 0; i < 20; ++i) {
+            const mover = guest.createObject(this, { shared, wanted: folder.filePath("data") })
+            compare(mover.names, "c.txt")
+            mover.destroy()
+            wait(0)
+            const asking = createTemporaryObject(guest, this, { shared })
+            shared.path = folder.path
+            compare(asking.names, folder.fileNames().join())
+        }
     }
 
     function test_wholeFiles() {
