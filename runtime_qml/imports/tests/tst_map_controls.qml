@@ -324,6 +324,22 @@ MapTestCase {
                 places.map(x => [x, Text.AlignLeft]))
     }
 
+    // A zero is a mere dot in Arabic, and the letter for metres has more ink.
+    function test_theUnitStandsBehindTheLastNumberInArabic() {
+        const map = readyMap(maps)
+        const mark = findChild(map.bar, "distance2")
+        tryVerify(() => /m/.test(mark.text))
+        const paper = createTemporaryQmlObject(`import QtQuick 2.15
+            Rectangle { width: childrenRect.width; height: childrenRect.height; Text { font.pixelSize: 40 } }`, test)
+        paper.children[0].text = mark.text.replace(/[\d.,]+/, "\u0660").replace(/k?m/, "\u0645")
+        const image = grabImage(paper)
+        const ink = [0, 0]
+        for (let x = 0; x < image.width; ++x)
+            for (let y = 0; y < image.height; ++y)
+                ink[x < image.width / 2 ? 0 : 1] += 255 - image.red(x, y)
+        verify(ink[1] > 2 * ink[0], ink.join())
+    }
+
     function test_theScaleBarFollowsAGlideAndADrag() {
         const map = readyMap(maps, { animationMode: Enums.AnimationModeAnimate, animationDuration: 0.8 })
         const ratio = findChild(map.bar, "ratio")

@@ -102,8 +102,10 @@ Item {
             return length > 0 ? value.toLocaleString(Qt.locale(), "f", decimals) : ""
         }
 
-        function unit(length) { // metres, or kilometres
-            return length > 0 ? " " + (length >= 1000 ? qsTr("km") : qsTr("m")) : ""
+        // Metres, or kilometres. The mark keeps it to the right of its number also in Arabic, where it would
+        // stand beside the number in the middle.
+        function unit(length) {
+            return length > 0 ? "\u200e " + (length >= 1000 ? qsTr("km") : qsTr("m")) : ""
         }
     }
 
