@@ -45,6 +45,8 @@ void QmlFeatureLayer::connectSignals() {
             Qt::UniqueConnection);
     connect(rtFeatureLayer(), &FeatureLayer::rendererErrorChanged, this,
             &QmlFeatureLayer::checkRenderer, Qt::UniqueConnection);
+    connect(rtFeatureLayer(), &FeatureLayer::tableEnded, this, &QmlFeatureLayer::onTableEnded,
+            Qt::UniqueConnection);
     // The colour is black until there is a drawing.
     connect(this, &QmlLayer::statusChanged, this, &QmlFeatureLayer::selectionColorChanged,
             Qt::UniqueConnection);
@@ -116,17 +118,23 @@ void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
         emit featureTableChanged();
 }
 
-// A wrapper that is given other JSON stands for another table. One whose file was closed has no
-// rows any more, and the layer must not keep that file open.
+// A wrapper that is given other JSON stands for another table.
 void QmlFeatureLayer::onTableStatusChanged() {
     const VorlRuntimeQt::FeatureTable* const table = m_table->rtFeatureTable();
-    const bool isOther = table && table != rtFeatureLayer()->featureTable();
-    const bool hasEnded =
-        table && !table->isInitialized() && status() == QmlEnums::LayerStatusInitialized;
-    if (isOther || hasEnded)
+    if (table && table != rtFeatureLayer()->featureTable())
         createFeatureLayer();
     else
         emit geometryTypeChanged(); // which a service tells late
+}
+
+void QmlFeatureLayer::onTableEnded() {
+    const QPointer<QmlFeatureLayer> alive(this);
+    tell({&QmlLayer::minScaleChanged, &QmlLayer::maxScaleChanged, &QmlLayer::layerIdChanged,
+          &QmlLayer::statusChanged, &QmlLayer::nameChanged});
+    if (alive)
+        emit geometryTypeChanged();
+    if (alive)
+        emit rendererChanged();
 }
 
 // A table that a geodatabase has handed out ends with the file. Once that is open again, another

@@ -124,6 +124,7 @@ private:
     void onFetchError(const QString& reason);
     void createFeatureLayer();
     void onTableStatusChanged();
+    void onTableEnded();
     void followReplacedTable();
     int selectedCount() const { return m_selection.size(); }
     QmlFeature* selectedAt(int index);

@@ -114,36 +114,17 @@ void QmlLayer::exchangeRtLayer(Layer* layer) {
 }
 
 void QmlLayer::changeSource(const std::function<void()>& change) {
-    Layer* const layer = m_layer;
-    VorlRuntimeQt::GroupLayerBase* const group = layer->group();
-    VorlRuntimeQt::Map* const map = group ? nullptr : layer->map();
-    const int index = group ? group->getLayers().indexOf(layer)
-                      : map ? map->layers().indexOf(layer)
-                            : -1;
-    const bool wasStarted = layer->status() != VorlRuntimeQt::LayerStatus::Uninitialized;
-    if (group)
-        group->remove(index);
-    if (map)
-        map->removeLayer(index); // which recycles it
-    else if (wasStarted)
-        layer->getImpl()->recycle();
-    change();
-    const bool hadError = !std::exchange(m_error, {}).isEmpty();
-
+    const bool wasOnMap = m_layer->map() && !m_layer->group();
+    const bool wasStarted = m_layer->status() != VorlRuntimeQt::LayerStatus::Uninitialized;
+    bool hadError = false;
     const QPointer<QmlLayer> alive(this); // beginning reports to scripts
-    if (map)
-        map->insertLayer(layer, index);
-    else if (wasStarted || (group && group->status() != VorlRuntimeQt::LayerStatus::Uninitialized))
-        layer->initialize();
-    if (alive && group) {
-        if (index < group->size())
-            group->addLayerAt(layer, index);
-        else
-            group->add(layer);
-    }
+    m_layer->changeSource([&] {
+        change();
+        hadError = !std::exchange(m_error, {}).isEmpty();
+    });
     if (alive && wasStarted)
         emit statusChanged();
-    if (alive && map)
+    if (alive && wasOnMap)
         emit layerIdChanged(); // as above
     if (alive && hadError && m_error.isEmpty())
         emit errorChanged();

@@ -213,8 +213,7 @@ protected:
     // wrapper's own.
     void exchangeRtLayer(VorlRuntimeQt::Layer* layer);
 
-    // Runs `change`, which gives the layer another source, while it is off its map or group. One
-    // that had begun with the former source then begins anew.
+    // As `VorlRuntimeQt::Layer::changeSource`.
     void changeSource(const std::function<void()>& change);
 
     // Whether a setting that the layer takes when it begins may still change. If it `hasBegun`,
@@ -256,6 +255,9 @@ protected:
 
     void setError(const QString& text);
 
+    // Emits these, until a receiver has deleted the layer.
+    void tell(std::initializer_list<void (QmlLayer::*)()> changes);
+
     virtual void onLayerCreateComplete();
     void onLayerCreateError(const QString& text);
     void onPictureError(const QString& reason);
@@ -263,7 +265,6 @@ protected:
 private:
     void endWithRtLayer();
     void followMap();
-    void tell(std::initializer_list<void (QmlLayer::*)()> changes);
     void updateThumbnail();
     int legendCount() const { return m_legend.size(); }
     QmlLayerLegendInfo* legendAt(int index);

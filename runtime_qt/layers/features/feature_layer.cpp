@@ -4,6 +4,8 @@
 #include "runtime_qt/gdb/tables/feature_iterator.h"
 #include "runtime_qt/layers/features/feature_layer_impl.h"
 
+#include <QPointer>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -37,6 +39,19 @@ FeatureLayer::FeatureLayer(FeatureTable* table, QObject* parent)
     connect(impl(), &Feature_layer_impl::fetch_error, this, &FeatureLayer::fetchError);
     connect(impl(), &Feature_layer_impl::renderer_error_changed, this,
             &FeatureLayer::rendererErrorChanged);
+    if (table)
+        followEndOf(*table);
+}
+
+void FeatureLayer::followEndOf(const FeatureTable& table) {
+    connect(&table, &FeatureTable::initializeComplete, this, [this, &table] {
+        if (!isReady() || table.isInitialized())
+            return;
+        const QPointer<FeatureLayer> alive(this);
+        changeSource([this] { impl()->forget_description(); });
+        if (alive)
+            emit tableEnded();
+    });
 }
 
 QString FeatureLayer::rendererError() const {

@@ -22,6 +22,9 @@ enum class SelectionMethod { Add = 0, New = 1, Subtract = 2 };
 // It becomes Initialized once its table is. Renderer, selection colour, labels and definition
 // expression may be set at any time. Features can be selected and hidden from then on, and stay so
 // until the layer leaves its map.
+//
+// When the table ends, since its file is closed, the layer lets go of that: it shows nothing, and
+// begins anew once the table has rows again.
 class FeatureLayer : public Layer {
     Q_OBJECT
 
@@ -106,12 +109,15 @@ signals:
     // The selection is the same, but features in it have been edited: once for many of them.
     void selectedFeaturesEdited();
     void rendererErrorChanged();
+    // The layer shows nothing any more, and has neither the table's name nor its renderer.
+    void tableEnded();
     // Why features are missing that an online table was asked for, while the layer stays in order.
     // Empty once they have come. While the network is to blame, it is no error: see
     // `isWaitingForNetwork`.
     void fetchError(const QString& reason);
 
 private:
+    void followEndOf(const FeatureTable& table);
     Feature_layer_impl* impl() const;
 };
 

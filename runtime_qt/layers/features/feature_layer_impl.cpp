@@ -437,6 +437,14 @@ QString Feature_layer_impl::definition_error() const {
     return {};
 }
 
+void Feature_layer_impl::forget_description() {
+    if (feature_table_ && name() == feature_table_->tableName())
+        set_name({});
+    described_renderer_ = nullptr;
+    if (!chosen_renderer_)
+        follow_renderer_(nullptr);
+}
+
 void Feature_layer_impl::take_settings_of(const Feature_layer_impl& other) {
     const Core_ptr former = other.ready_core_();
     if (former && former->name() != former->feature_source()->get_name())

@@ -61,6 +61,8 @@ public:
     QString definition_error() const;
 
     void take_settings_of(const Feature_layer_impl& other);
+    // Leaves a layer that was recycled only what the application has set.
+    void forget_description();
 
 signals:
     void selected_features_changed();

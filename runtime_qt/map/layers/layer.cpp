@@ -4,6 +4,8 @@
 #include "runtime_qt/map/layers/layer_impl.h"
 #include "runtime_qt/map/map.h"
 
+#include <QPointer>
+
 namespace VorlRuntimeQt {
 
 Layer::Layer(QObject* parent) : Object(parent) {}
@@ -64,6 +66,34 @@ void Layer::initialize() {
 void Layer::reinitialize(UserCredentials* credentials) {
     if (impl_)
         impl_->reinitialize(credentials);
+}
+
+void Layer::changeSource(const std::function<void()>& change) {
+    GroupLayerBase* const holder = group();
+    Map* const shownBy = holder ? nullptr : map();
+    const int index = holder    ? holder->getLayers().indexOf(this)
+                      : shownBy ? shownBy->layers().indexOf(this)
+                                : -1;
+    const bool wasStarted = status() != LayerStatus::Uninitialized;
+    if (holder)
+        holder->remove(index);
+    if (shownBy)
+        shownBy->removeLayer(index); // which recycles it
+    else if (wasStarted)
+        impl_->recycle();
+    change();
+
+    const QPointer<Layer> alive(this); // beginning reports to scripts
+    if (shownBy)
+        shownBy->insertLayer(this, index);
+    else if (wasStarted || (holder && holder->status() != LayerStatus::Uninitialized))
+        initialize();
+    if (alive && holder) {
+        if (index < holder->size())
+            holder->addLayerAt(this, index);
+        else
+            holder->add(this);
+    }
 }
 
 LayerStatus Layer::status() const {

@@ -6,6 +6,8 @@
 
 #include <QImage>
 
+#include <functional>
+
 namespace VorlRuntimeQt {
 
 class GroupLayerBase;
@@ -61,6 +63,9 @@ public:
     virtual void initialize();
     // Starts over with these credentials, unless the layer is Initialized.
     void reinitialize(UserCredentials* credentials);
+    // Runs `change`, which gives the layer another source, while it is off its map or group. One
+    // that had begun with the former source then begins anew in the same place.
+    void changeSource(const std::function<void()>& change);
     LayerStatus status() const;
     bool isReady() const { return status() == LayerStatus::Initialized; }
     // The percentage that `layerProgress` told last.

@@ -10,6 +10,7 @@
 #include "testing/gdb/geopackage.h"
 #endif
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTest>
 
@@ -53,6 +54,43 @@ private slots:
         Testing::MapWindow window;
         QVERIFY(window.open(&ground) && window.map->addLayer(&layer));
         QVERIFY(isNarrow(layer.fullExtent()) && isNarrow(layer.initialExtent()));
+    }
+
+    void letsGoOfAFileThatIsClosed() {
+        const Testing::Temporary_folder folder;
+        const std::string path = folder.file("marks.gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents values ('marks', 'features', 0, 0, 9, 9, null);
+            insert into gpkg_geometry_columns values ('marks', 'place', 'POINT', 4326, 0, 0);
+            create table marks (id INTEGER PRIMARY KEY, place POINT))");
+        auto file = std::make_unique<Geodatabase>(QString::fromStdString(path));
+        GeodatabaseFeatureTable marks;
+        marks.setGeodatabaseWithLayerName(file.get(), "marks");
+        const std::unique_ptr<Feature> mark(
+            marks.createNewFeature({}, Point(0, 0, SpatialReference(4326))));
+        QVERIFY(marks.addFeature(mark.get()) == 1);
+        FeatureLayer layer(&marks);
+        Testing::MapWindow window;
+        QVERIFY(window.open(&layer));
+        const auto shown = [&] { return layer.featureIds(200, 150, 4, 0); };
+        const auto isOpen = [&] {
+            const QFileInfoList handles =
+                QDir("/proc/self/fd").entryInfoList(QDir::Files | QDir::System);
+            return std::ranges::any_of(handles, [&](const QFileInfo& handle) {
+                return handle.symLinkTarget() == QString::fromStdString(path);
+            });
+        };
+        QTRY_COMPARE(shown(), QList<qint64>{1});
+        QVERIFY(isOpen());
+
+        marks.end();
+        file = nullptr;
+        QCOMPARE(shown(), QList<qint64>());
+        QTRY_VERIFY(!isOpen());
+
+        file = std::make_unique<Geodatabase>(QString::fromStdString(path));
+        marks.setGeodatabaseWithLayerName(file.get(), "marks");
+        QTRY_COMPARE(shown(), QList<qint64>{1});
     }
 
     void aDrawingGivesWayToWhoeverClosesTheFile() {
