@@ -34,6 +34,11 @@ std::time_t offset_of_first_clocks(std::time_t before) {
     return system_fields(after).tm_gmtoff;
 }
 
+std::time_t offset_at(std::time_t time) {
+    std::tm fields = local_clock(time);
+    return timegm(&fields) - time;
+}
+
 std::chrono::sys_days day_of(const std::tm& fields) {
     return std::chrono::year(fields.tm_year + 1900) / (fields.tm_mon + 1) / fields.tm_mday;
 }
@@ -75,6 +80,15 @@ Date_time start_of_local_day(std::chrono::sys_days day) {
     while (day_of(local_clock(start)) < day) // its midnight is skipped
         start += hour;
     return Date_time::from_time_t(start);
+}
+
+Date_time local_time(std::chrono::sys_days day, std::chrono::milliseconds time_of_day) {
+    constexpr std::time_t day_length = 24 * hour;
+    const std::chrono::milliseconds shown = day.time_since_epoch() + time_of_day;
+    const std::time_t time = std::chrono::floor<std::chrono::seconds>(shown).count();
+    const std::time_t before = offset_at(time - day_length), after = offset_at(time + day_length);
+    const bool is_after = offset_at(time - before) != before && offset_at(time - after) == after;
+    return Date_time(shown - std::chrono::seconds(is_after ? after : before));
 }
 
 } // namespace Vorl_runtimecore::Common

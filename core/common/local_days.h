@@ -17,6 +17,10 @@ std::chrono::sys_days local_day_of(Date_time moment);
 // The first moment of a day.
 Date_time start_of_local_day(std::chrono::sys_days day);
 
+// When it shows that time on that day. Of an hour that comes twice this is the first, and one that
+// is skipped counts on from before it, as in scripts.
+Date_time local_time(std::chrono::sys_days day, std::chrono::milliseconds time_of_day);
+
 // What the clock shows. Scripts do so too: for the time before there were clocks, they take the
 // first that those had, and not the sun's time as the system does.
 std::tm local_clock(std::time_t time);

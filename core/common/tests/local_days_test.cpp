@@ -45,5 +45,29 @@ TEST(Local_days, without_a_midnight_begin_at_one_moment) {
               sys_days(2024y / 4 / 25));
 }
 
+// As `new Date(year, month, day, hour, minute)` in QML.
+TEST(Local_days, have_the_hours_of_scripts_where_clocks_change) {
+    const struct {
+        const char* zone;
+        sys_days day;
+        minutes shown;
+        seconds in_utc;
+    } cases[] = {
+        {"Asia/Taipei", 2026y / 5 / 3, 8h + 30min, 30min},
+        {"Europe/Berlin", 2026y / 3 / 29, 1h + 30min, 30min},
+        {"Europe/Berlin", 2026y / 3 / 29, 2h + 30min, 1h + 30min}, // is skipped
+        {"Europe/Berlin", 2026y / 3 / 29, 3h + 30min, 1h + 30min},
+        {"Europe/Berlin", 2026y / 10 / 25, 2h + 30min, 30min}, // comes twice
+        {"Europe/Berlin", 2026y / 10 / 25, 3h, 2h},
+        {"America/New_York", 2026y / 11 / 1, 1h + 30min, 5h + 30min},
+        {"Asia/Manila", 1890y / 6 / 15, 12h, 3h + 56min + 8s},
+    };
+    for (const auto& [zone, day, shown, in_utc] : cases) {
+        const Testing::Time_zone here(zone);
+        EXPECT_EQ(local_time(day, shown), Date_time(day.time_since_epoch() + in_utc))
+            << zone << ' ' << shown.count();
+    }
+}
+
 } // namespace
 } // namespace Vorl_runtimecore::Common

@@ -128,6 +128,12 @@ private:
         return index < tokens_.size() && tokens_[index].is(words);
     }
 
+    // And is not the name of a function, or a word such as `date` before a text.
+    bool stands_alone_(std::size_t index) const {
+        return !is_(index + 1, {"("}) &&
+               !(index + 1 < tokens_.size() && tokens_[index + 1].is_text());
+    }
+
     std::size_t last_word_of_operator_(std::size_t index) const {
         while (tokens_[index].is({"is", "not", "distinct"}) &&
                is_(index + 1, {"not", "distinct", "from"}))
@@ -238,8 +244,12 @@ private:
         if (function.is({"abs", "round"}))
             count_numbers_(after_(name + 1));
         if (function.is({"date", "time", "datetime", "julianday", "strftime", "unixepoch"})) {
-            for (std::size_t i = name + 2; i < end; ++i)
+            for (std::size_t i = name + 2; i < end; ++i) {
                 tokens_[i].may_be_text = true;
+                const Operand column{is_(i - 1, {"."}) ? i - 2 : i, i + 1};
+                if (stands_alone_(i) && date_column_(column) == Date_column::time)
+                    unify_time_(column);
+            }
         }
     }
 
@@ -302,13 +312,21 @@ private:
         if (wanted == Date_column::none)
             return;
         for (const Operand operand : operands) {
+            if (date_column_(operand) == Date_column::time)
+                unify_time_(operand);
             if (date_column_(operand) != wanted)
                 convert_(operand, wanted);
             else if (dates_as_text_ && wanted == Date_column::time)
-                call_(operand, "gdb_if_date", " collate gdb_date");
+                tokens_[operand.end - 1].after += " collate gdb_date";
             else if (dates_as_text_ && !column_(operand)->is_indexed)
                 call_(operand, "gdb_if_date");
         }
+    }
+
+    // Programs write times in several ways, and one of them goes by the clock.
+    void unify_time_(Operand column) {
+        if (dates_as_text_)
+            call_(column, "gdb_utc_text");
     }
 
     // Beside columns of days alone, today is the clock's within functions, too, where SQLite has
@@ -328,8 +346,7 @@ private:
             for (std::size_t i = begin; i < end; ++i) {
                 if (tokens_[i].is({"select"}))
                     return;
-                const bool is_column = is_name(tokens_[i].text) && !is_(i + 1, {"("}) &&
-                                       !(i + 1 < tokens_.size() && tokens_[i + 1].is_text());
+                const bool is_column = is_name(tokens_[i].text) && stands_alone_(i);
                 const auto column = is_column ? column_of_(tokens_[i].text) : std::nullopt;
                 if (column && column->date == Date_column::time)
                     return;
@@ -417,6 +434,15 @@ void make_day_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
         result.set(to_geopackage_day(*moment_of(arguments[0])));
     else if (const auto moment = moment_of(arguments[0]))
         result.set(std::string_view(to_geopackage_time(*moment)).substr(0, 10));
+}
+
+void make_utc_text(Sqlite_rs::Arguments arguments, Sqlite_rs::Result result) {
+    const Sqlite_rs::Value value = arguments[0];
+    const auto date = value.is_text() ? read_date_text(value.text()) : std::nullopt;
+    if (date && date->offset)
+        result.set(value);
+    else if (const auto time = unified_geopackage_time(value))
+        result.set(*time);
 }
 
 // Other programs let people type any text into a GeoPackage's date.
@@ -511,6 +537,7 @@ void register_query_functions(Sqlite_rs::Connection& connection) {
     connection.create_function("gdb_julian_day", 1, pure, &make_julian_day);
     connection.create_function("gdb_time_text", 1, pure, &make_time_text);
     connection.create_function("gdb_day_text", 1, pure, &make_day_text);
+    connection.create_function("gdb_utc_text", 1, pure, &make_utc_text);
     connection.create_function("gdb_if_date", 1, pure, &pass_date);
     connection.create_function("gdb_if_number", 1, pure, &pass_number);
     for (const int arity : {2, 3}) {

@@ -52,7 +52,8 @@ std::string rewrite_clause(std::string_view clause, bool dates_as_text, const Co
 bool has_unusual_names(std::string_view clause, const Column_finder& column);
 
 // The functions and collations that such a clause needs, and the collation `people_order`. Among
-// them, `gdb_if_date` and `gdb_if_number` give null for what is none.
+// them, `gdb_if_date` and `gdb_if_number` give null for what is none, and so does `gdb_utc_text`,
+// which makes a time with its offset of any that a GeoPackage's column has.
 void register_query_functions(Sqlite_rs::Connection& connection);
 
 // Orders texts as the user's language does. It is for queries alone: in a file, other programs

@@ -140,7 +140,8 @@ std::optional<Date_text> read_date_text(std::string_view text) {
     Date_text date{.day = *day, .time_of_day = {}, .offset = {}};
     if (reader.at_end())
         return date;
-    if (reader.skip('T') || reader.skip(' '))
+    date.has_letter_t = reader.skip('T');
+    if (date.has_letter_t || reader.skip(' '))
         date.time_of_day = read_time_of_day(reader);
     if (!date.time_of_day)
         return std::nullopt;
@@ -154,7 +155,10 @@ std::optional<Common::Date_time> find_geopackage_time(std::string_view text) {
     const auto date = read_date_text(text);
     if (!date)
         return std::nullopt;
-    return date->time_of_day ? date->moment() : Common::start_of_local_day(date->day);
+    if (!date->time_of_day)
+        return Common::start_of_local_day(date->day);
+    return date->has_letter_t && !date->offset ? Common::local_time(date->day, *date->time_of_day)
+                                               : date->moment();
 }
 
 std::optional<Common::Date_time> find_geopackage_time(Sqlite_rs::Value value) {
@@ -172,6 +176,15 @@ std::optional<Common::Date_time> find_geopackage_time(Sqlite_rs::Value value) {
     if (digits < 1000'01'01 || digits > 9999'12'31 || !day.ok())
         return std::nullopt;
     return Common::start_of_local_day(day);
+}
+
+std::optional<std::string> unified_geopackage_time(Sqlite_rs::Value value) {
+    constexpr auto start_of = [](int year) {
+        return std::chrono::sys_days(std::chrono::year(year) / 1 / 1).time_since_epoch();
+    };
+    constexpr Common::Date_time first(start_of(0)), last(start_of(10'000) - 1ms);
+    const auto time = find_geopackage_time(value);
+    return time ? std::optional(to_geopackage_time(std::clamp(*time, first, last))) : std::nullopt;
 }
 
 std::string to_geopackage_time(Common::Date_time time) {

@@ -20,6 +20,7 @@ struct Date_text {
     std::chrono::sys_days day; // as it is written
     std::optional<std::chrono::milliseconds> time_of_day;
     std::optional<std::chrono::minutes> offset;
+    bool has_letter_t = false;
 
     // The moment in UTC, which also holds for a text without an offset.
     Common::Date_time moment() const;
@@ -29,11 +30,19 @@ struct Date_text {
 std::optional<Date_text> read_date_text(std::string_view text);
 
 // A GeoPackage's date. A day alone is the one that the process's clock shows: its first moment.
+//
+// A time without an offset goes by that clock, too, if it has the letter T: so desktop programs
+// write what people have entered, through GDAL. SQLite's own functions write "2014-01-31 12:00:00",
+// which is in UTC.
 std::optional<Common::Date_time> find_geopackage_time(std::string_view text);
 
 // The same where other programs may have left a number: a Julian day of the years 0 to 9999, as an
 // average has, or a day such as 20151101.
 std::optional<Common::Date_time> find_geopackage_time(Sqlite_rs::Value value);
+
+// The same in UTC, as `to_geopackage_time` writes it. What is just outside of the years 0 to 9999,
+// by the clock's difference from UTC, counts as their first or last moment.
+std::optional<std::string> unified_geopackage_time(Sqlite_rs::Value value);
 
 // A time in UTC and the day that the process's clock shows, as a GeoPackage has them. They throw
 // Invalid_date_exception outside of the years 0 to 9999.

@@ -88,6 +88,15 @@ private:
         return field.get_type() == Value_type::date && dates_are_text_ ? " collate gdb_date" : "";
     }
 
+    // Without what is none.
+    std::string date_(const Field_definition& field) const {
+        const std::string column = Core_cache::quote_identifier(field.get_name());
+        if (!dates_are_text_)
+            return column;
+        const bool is_day = field.get_width() == Core_gdb::day_field_width;
+        return (is_day ? "gdb_if_date(" : "gdb_utc_text(") + column + ')';
+    }
+
     std::string columns_(const QStringList& names) const {
         std::string list;
         for (const QString& name : names)
@@ -182,9 +191,8 @@ private:
     }
 
     // GeoPackages have texts for dates, of which there is no average.
-    static std::string average_date_(const Field_definition& field) {
-        const std::string average =
-            "avg(gdb_julian_day(" + Core_cache::quote_identifier(field.get_name()) + "))";
+    std::string average_date_(const Field_definition& field) const {
+        const std::string average = "avg(gdb_julian_day(" + date_(field) + "))";
         return field.get_width() == Core_gdb::day_field_width ? "gdb_day_text(" + average + ')'
                                                               : average;
     }
@@ -205,8 +213,8 @@ private:
     std::string counted_(const Field_definition& field, StatisticsType statistic) const {
         const std::string column = Core_cache::quote_identifier(field.get_name());
         const Value_type type = field.get_type();
-        if (type == Value_type::date && dates_are_text_)
-            return "gdb_if_date(" + column + ')' + collation_(field);
+        if (type == Value_type::date)
+            return date_(field) + collation_(field);
         const bool is_for_numbers =
             type != Value_type::null && type <= Value_type::float64 && type != Value_type::guid;
         const bool may_be_text = type == Value_type::string || type == Value_type::null;
@@ -222,7 +230,11 @@ private:
             if (name_of_statistic(statistic).compare(name, Qt::CaseInsensitive) == 0)
                 return alias_of_(statistic) + date_order_(statistic);
         }
-        return column_(name) + collation_(field(name));
+        const Field_definition& key = field(name);
+        const bool is_date_text = key.get_type() == Value_type::date && dates_are_text_;
+        const std::string column = column_(name);
+        return (is_date_text ? "coalesce(" + date_(key) + ", " + column + ')' : column) +
+               collation_(key);
     }
 
     Query_filter ordered_and_limited_(Query_filter filter) const {

@@ -160,6 +160,35 @@ TEST_P(Today, is_the_same_wherever_a_clause_about_days_names_it) {
         EXPECT_EQ(found(*notes, clause), ids) << clause;
 }
 
+TEST_P(Dates, of_other_programs_are_the_moments_that_these_mean) {
+    const auto notes = open_package("seen DATETIME);"
+                                    "insert into notes (seen) values "
+                                    "('2026-05-03T08:30:00.000')," // GDAL, if it knows no zone
+                                    "('2026-05-03 00:30:00'),"     // SQLite's CURRENT_TIMESTAMP
+                                    "('2026-05-03T00:30:00Z'),"
+                                    "('2026-05-03T08:30:00.000+08:00'),"
+                                    "('2026-05-03'),"
+                                    "('9999-12-31T23:59:59.000'");
+    const Date_time midnight = Common::start_of_local_day(read_date_text("2026-05-03")->day);
+    const Date_time local = midnight + std::chrono::minutes(510), utc = moment("2026-05-03 00:30");
+    Cursor rows = notes->query({"", "", "id"});
+    for (const Date_time expected : {local, utc, utc, utc, midnight}) {
+        ASSERT_TRUE(rows.next());
+        EXPECT_EQ(rows["seen"].as<Date_time>(), expected) << rows.get_id();
+    }
+    const auto number = [](Date_time time) { return std::to_string(time.to_unix_milliseconds()); };
+    const std::pair<std::string, Ids> cases[] = {
+        {"seen = " + number(local), {1}},
+        {"seen = timestamp '2026-05-03 00:30:00'", {2, 3, 4}},
+        {"seen = " + number(midnight), {5}},
+        {"seen > '9999-12-30'", {6}},
+        {"strftime('%H:%M', notes.seen) = '00:30'", {2, 3, 4}},
+        {"julianday(time(seen)) = julianday(time('" + to_geopackage_time(local) + "'))", {1}},
+    };
+    for (const auto& [clause, ids] : cases)
+        EXPECT_EQ(found(*notes, clause), ids) << clause;
+}
+
 // As people type them in another program's table.
 TEST_P(Dates, that_are_none_count_as_null) {
     const auto notes =

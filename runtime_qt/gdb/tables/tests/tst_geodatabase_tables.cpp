@@ -1120,17 +1120,19 @@ private slots:
     }
 
     void aGeoPackagesTimesAreOrderedAsMoments() {
+        const Testing::Time_zone here("Asia/Taipei");
         const std::string path = newPath(".gpkg");
         Testing::write_geopackage(path, R"(
             insert into gpkg_contents (table_name, data_type) values ('visits', 'attributes');
             create table visits (id INTEGER PRIMARY KEY, seen DATETIME);
             insert into visits values (1, '2026-06-01T08:00:00+02:00'),
                 (2, '2026-06-01T06:30:00Z'), (3, '2026-06-01T09:00:00+02:00'),
-                (4, '31/12/2026'))"); // as some people type it: no date
+                (4, '31/12/2026'), -- as some people type it: no date
+                (5, '2026-06-01T14:45:00.000'))"); // on the clock, as GDAL writes it
         open(path);
         Query query;
         query.setOrderByFields({{"seen", OrderByFieldsDescending}});
-        QCOMPARE(m_trees->queryIdsAndWait(query), Ids({4, 3, 2, 1}));
+        QCOMPARE(m_trees->queryIdsAndWait(query), Ids({4, 3, 5, 2, 1}));
         query.setOrderByFields({});
         query.setOutStatistics(
             {{StatisticsTypeMin, "seen", "first"}, {StatisticsTypeMax, "seen", "last"}});
