@@ -16,6 +16,9 @@
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/symbols/graphics/graphic.h"
 
+#include <QMutex>
+#include <QSet>
+
 namespace VorlRuntimeQt {
 
 namespace {
@@ -329,8 +332,23 @@ Core_gdb::Stored_value stored_as_read(Core_gdb::Table& table, const QVariant& va
     return row[0].get_stored();
 }
 
+// Once for each field while the process runs: all rows of the other table have it.
+void log_missing_field(const GeodatabaseFeatureTable& table, const QString& name) {
+    static QMutex mutex;
+    static QSet<QString> told;
+    const QString place = table.geodatabase() ? " of " + table.geodatabase()->path() : QString();
+    const QString problem = "The table \"" + table.tableName() + '"' + place + " has no field \"" +
+                            name + "\": what features of another table have there is left out.";
+    const QMutexLocker lock(&mutex);
+    if (told.contains(problem))
+        return;
+    told.insert(problem);
+    qWarning().noquote() << problem;
+}
+
 // Without what has no place here and was read from another table, which may have other fields. Any
-// other name that the table doesn't know may be a slip.
+// other name that the table doesn't know may be a slip. Ids and what a table notes by itself are
+// nothing that anybody would miss.
 QVariantMap attributes_for(const GeodatabaseFeatureTable& table,
                            const Core_gdb::Table_definition& own, const Feature& feature) {
     QVariantMap attributes = feature.attributes();
@@ -340,8 +358,15 @@ QVariantMap attributes_for(const GeodatabaseFeatureTable& table,
         return attributes;
     const auto theirs = origin->dataSource()->describe();
     for (const QString& name : attributes.keys()) {
-        if (!field_of_attribute(own, name) && field_of_attribute(*theirs, name))
-            attributes.remove(name);
+        const Field_definition* const field =
+            field_of_attribute(own, name) ? nullptr : field_of_attribute(*theirs, name);
+        if (!field)
+            continue;
+        const bool has_value =
+            field->get_type() == Value_type::blob || !attributes[name].toString().isEmpty();
+        if (has_value && field->get_editable() && Core_gdb::is_entered_field(*theirs, *field))
+            log_missing_field(table, name);
+        attributes.remove(name);
     }
     return attributes;
 }
@@ -629,9 +654,9 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     const GeodatabaseFeature* const own = ownFeature(id, &feature);
     const Feature& read = own && own->beforeChanges() ? *own->beforeChanges() : stored;
     const Geometry geometry = feature.geometry();
-    const QVariantMap attributes = feature.attributes();
 
     Core_cache::Data_source& source = *dataSource();
+    const QVariantMap attributes = attributes_for(*this, *source.describe(), feature);
     // Only the feature of another table may bring fields that it has nothing in.
     const auto* const copied = qobject_cast<const GeodatabaseFeature*>(&feature);
     for (const QString& name : attributes.keys()) {
@@ -657,7 +682,7 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
 
     if (geometry.isEmpty())
         feature.setGeometry(stored.geometry());
-    if (attributes.isEmpty())
+    if (feature.attributes().isEmpty())
         feature.setAttributes(stored.attributes());
 }
 

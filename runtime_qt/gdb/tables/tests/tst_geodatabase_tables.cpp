@@ -753,6 +753,34 @@ private slots:
         QCOMPARE(Owned(m_trees->feature(3))->attributeValue("name"), "old");
     }
 
+    void theLogNamesTheFieldsThatAnotherTablesRowsLose() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values ('former', 'attributes'),
+                ('present', 'attributes');
+            create table former (fid INTEGER PRIMARY KEY, code TEXT, density REAL, empty TEXT,
+                unused REAL);
+            insert into former values (1, 'a', 2.5, '', null), (2, 'b', 3.5, '', null);
+            create table present (id INTEGER PRIMARY KEY, code TEXT, "per hectare" REAL))");
+        open(path);
+        FeatureTable& present = *m_survey->geodatabaseFeatureTableByLayerName("present");
+        static QStringList told;
+        told.clear();
+        const auto former = qInstallMessageHandler(
+            [](QtMsgType type, const QMessageLogContext&, const QString& text) {
+                if (type == QtWarningMsg)
+                    told.append(text);
+            });
+        const Ids ids = present.addFeatures({m_trees->feature(1), m_trees->feature(2)});
+        const bool isUpdated = present.updateFeature(ids[0], Owned(m_trees->feature(2)).get());
+        qInstallMessageHandler(former);
+        QCOMPARE(ids, Ids({1, 2}));
+        QVERIFY(isUpdated);
+        QCOMPARE(present.feature(1)->attributeValue("code"), "b");
+        QCOMPARE(told.size(), 1);
+        QVERIFY2(told[0].contains("no field \"density\""), qPrintable(told[0]));
+    }
+
     void valuesOutsideTheirDomainsAreRefusedButStay() {
         const std::string path = newPath(".gpkg");
         Testing::write_geopackage(path, R"(
