@@ -6,6 +6,7 @@
 #include "core/geodatabase/sync/attachment_parents.h"
 #include "core/geodatabase/sync/change_history.h"
 #include "core/geodatabase/sync/change_tracking.h"
+#include "core/geodatabase/sync/copied_edits.h"
 #include "core/geodatabase/sync/deleted_parts.h"
 #include "core/geodatabase/sync/download_delta.h"
 #include "core/geodatabase/sync/held_edits.h"
@@ -169,7 +170,11 @@ void apply_delta(const Database_pointer& local, const Database_pointer& delta,
 void Database::sync_replica_database(const Database_pointer& delta,
                                      std::vector<Sync_error>& errors) {
     open_received_delta(delta);
-    apply_delta(shared_from_this(), delta, errors);
+    const auto apply = [&] { apply_delta(shared_from_this(), delta, errors); };
+    if (shows_edits_of_copy(*this, *delta))
+        apply_after_copy(*this, apply);
+    else
+        apply();
 }
 
 void Database::sync_replica_database(const Database_pointer& delta) {

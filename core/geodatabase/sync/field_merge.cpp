@@ -46,8 +46,9 @@ void Field_merge::take_other_fields(const Cursor& theirs, std::int64_t row, std:
 
 void Field_merge::take_fields_of_new_row(const Cursor& theirs, std::int64_t row,
                                          std::int64_t first) {
+    const auto present = find_version(local_, definition_, row, latest_moment);
     Cursor entered = query_version(table_, first);
-    if (!find_version(local_, definition_, row, latest_moment) || !entered.next())
+    if (!present || !entered.next())
         return;
     std::vector<std::int64_t> versions =
         versions_between(local_, definition_, row, moment_.to_julian_date(), latest_moment);
@@ -56,6 +57,15 @@ void Field_merge::take_fields_of_new_row(const Cursor& theirs, std::int64_t row,
     for (const std::string& name : entered_fields(definition_, theirs.describe())) {
         if (!changed.contains(name) && Row_value(theirs[name], {}) != Row_value(entered[name], {}))
             taken.insert(name);
+    }
+    Cursor own = query_version(table_, *present);
+    if (own.next()) {
+        const Row_copier::Names from_here = fields_of_(versions, theirs, true),
+                                sent = fields_of_(versions_without_answer_(row), own, true);
+        if (std::ranges::any_of(changed, [&](const std::string& name) {
+                return sent.contains(name) && !from_here.contains(name);
+            }))
+            held_.hold_disputed_row(definition_, row, false);
     }
     if (taken.empty())
         return;

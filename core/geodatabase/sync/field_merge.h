@@ -28,6 +28,7 @@ public:
 
     // The row was added here, and the service has it from an upload without an answer. That had all
     // that was entered in `first`, so a field that has never had another value since is no edit.
+    // The other fields are disputed if somebody else has changed them, too.
     void take_fields_of_new_row(const Cursor& theirs, std::int64_t row, std::int64_t first);
 
 private:

@@ -50,8 +50,8 @@ constexpr char deleted_at_service[] =
 constexpr char is_disputed[] = "Somebody else has changed the same values at the service. Change "
                                "the feature again to send yours.";
 constexpr char may_be_disputed[] =
-    "The service has given no answer, and somebody else may have changed the same values there "
-    "since. Change the feature again to send yours.";
+    "The service may have had these edits already, and somebody else may have changed the same "
+    "values there since. Change the feature again to send yours.";
 
 constexpr char has_returned[] =
     "Somebody else has worked on this feature since it was deleted here, so it is back. Delete it "

@@ -3,6 +3,7 @@
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sync/archive_sql.h"
 #include "core/geodatabase/sync/change_history.h"
+#include "core/geodatabase/sync/copied_edits.h"
 #include "core/geodatabase/sync/entered_fields.h"
 #include "core/geodatabase/sync/former_rows.h"
 #include "core/geodatabase/sync/held_edits.h"
@@ -15,6 +16,9 @@ namespace {
 
 // Files with more bytes go in an upload of their own. On a slow line these take half a minute.
 constexpr std::int64_t most_bytes_beside_edits = 256 << 10;
+
+// The first ones tell for all: whoever sends edits sends all that are pending.
+constexpr std::size_t most_new_rows_asked_for = 5;
 
 bool is_id_field(const Field_definition& field) {
     return field.get_type() == Value_type::object_id || field.get_type() == Value_type::global_id;
@@ -246,6 +250,10 @@ std::optional<Known_values> values_of_changed_rows(Database& database, std::size
                     values[name][row.get_global_id()].push_back(entered_values(definition, known));
             }
         }
+        std::vector<Guid> added = rows_without_upload(database, definition);
+        added.resize(std::min(added.size(), most_new_rows_asked_for));
+        for (const Guid& row : added)
+            values[name][row];
     }
     return values;
 }

@@ -43,7 +43,8 @@ std::set<Guid> rows_to_replace(Database& database);
 
 // All the values that changed rows have had here since the last answer, the former ones first, by
 // the names of the tables. What the service has of these rows then comes from here, or was there
-// before.
+// before. Some of the rows that it cannot have are there, too, without values: if it has them, it
+// has had edits from another copy of this file.
 using Known_values = std::map<std::string, std::map<Guid, std::vector<Row_values>>, iless>;
 
 // Nothing if there are more than `most` such rows, or if an upload may replace more than their

@@ -158,7 +158,8 @@ private:
     // Returns whether there are any, which then lie at the path.
     Job<bool> fetchOthersEdits_(Run_ptr run, Connect_message address,
                                 SyncGeodatabaseParameters request, QString path);
-    Job<bool> areRowsLeftAlone_(Connect_message address, Replica replica, int mostTimes);
+    Job<bool> areRowsLeftAlone_(Connect_message address, Replica replica, int mostTimes,
+                                bool ifUnknown = false);
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
     Job<bool> mustGiveWay_(Run_ptr run, Replica replica, Sync_process_recovery_info& record,

@@ -259,11 +259,14 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
     // them. That costs an upload that was cut only if there is such a change, and one that the
     // service may have is named again instead, unless its edits were undone here.
     const bool isInDoubt = record.is_asked() || record.unanswered_generation() > 0;
-    bool mayDownloadFirst = parameters.syncDirection() == SyncDirectionBidirectional &&
-                            !(isTakenUp && isInDoubt) &&
-                            co_await on_pool(&Replica::may_replace_others_edits, replica);
-    if (mayDownloadFirst && !isInDoubt)
-        mayDownloadFirst = !co_await areRowsLeftAlone_(service, replica, 1);
+    bool mayDownloadFirst = false;
+    if (parameters.syncDirection() == SyncDirectionBidirectional && !(isTakenUp && isInDoubt)) {
+        const bool mayReplace = co_await on_pool(&Replica::may_replace_others_edits, replica);
+        mayDownloadFirst = mayReplace;
+        // New rows alone are asked for since another copy of the file may have sent them.
+        if (!isInDoubt)
+            mayDownloadFirst = !co_await areRowsLeftAlone_(service, replica, 1, !mayReplace);
+    }
     if (isTakenUp && mayDownloadFirst && !record.sync_complete())
         isTakenUp = !co_await wouldReplaceOthersEdits_(run, service, replica, record);
     const qint64 doubtful = record.doubtful_generation(replica.upload_generation());
@@ -479,15 +482,15 @@ auto GeodatabaseSyncTask::fetchOthersEdits_(Run_ptr run, Connect_message address
 // Whether others have left alone what is changed here. Then an upload may go before their edits
 // come: on a thin line these take hours if there are many photos among them, and a few rows a
 // moment. Asks again while the answers are so slow that others may have changed it meanwhile. A
-// service that takes no such questions leaves it open.
+// service that takes no such questions leaves it open, and the answer is `ifUnknown`.
 Job<bool> GeodatabaseSyncTask::areRowsLeftAlone_(Connect_message address, Replica replica,
-                                                 int mostTimes) {
+                                                 int mostTimes, bool ifUnknown) {
     try {
         for (int times = 0; times < mostTimes; ++times) {
             const Clock::time_point begun = Clock::now();
             const auto questions = co_await on_pool(&Replica::questions_for_changed_rows, replica);
             if (!questions)
-                co_return false;
+                co_return ifUnknown;
             std::map<int, QByteArray> answers;
             for (const auto& [layer, query] : questions->queries()) {
                 Service_request question =
@@ -507,7 +510,7 @@ Job<bool> GeodatabaseSyncTask::areRowsLeftAlone_(Connect_message address, Replic
         qInfo().noquote() << "Sync of" << replica.path()
                           << "cannot ask for single rows:" << message_of_current_exception();
     }
-    co_return false;
+    co_return ifUnknown;
 }
 
 auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message address,

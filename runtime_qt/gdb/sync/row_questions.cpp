@@ -92,7 +92,9 @@ bool Row_questions::are_left_alone(const std::map<int, QByteArray>& answers) con
             const auto is_there = [&](const Core_gdb::Row_values& version) {
                 return has_values(row->second, version);
             };
-            if (row == there.end() || std::ranges::none_of(versions, is_there))
+            const bool is_new = versions.empty();
+            if ((row == there.end()) != is_new ||
+                (!is_new && std::ranges::none_of(versions, is_there)))
                 return false;
             unasked.erase(id);
         }

@@ -17,7 +17,7 @@ public:
     const std::map<int, Query>& queries() const { return queries_; }
 
     // Whether the service has them as they were before, or as an upload without an answer has
-    // brought them there. It has not been asked for what was changed here since.
+    // brought them there, and no new ones. It has not been asked for what was changed here since.
     bool are_left_alone(const std::map<int, QByteArray>& answers) const;
 
 private:

@@ -1090,6 +1090,50 @@ private slots:
         QCOMPARE(outing.service.rows(0)[0]["Note"].toString(), "theirs");
     }
 
+    void whatACopyOfTheFileHasSentStaysAsItIsThereNow_data() {
+        QTest::addColumn<bool>("hasUpdate");
+        QTest::newRow("only new features") << false;
+        QTest::newRow("changed ones, too") << true;
+    }
+
+    // The other device has synced first, and others have gone on with what it has sent.
+    void whatACopyOfTheFileHasSentStaysAsItIsThereNow() {
+        QFETCH(const bool, hasUpdate);
+        Outing outing;
+        FeatureService& service = outing.service;
+        QCOMPARE(outing.generate(), "done");
+        QVERIFY(outing.observations().addFeature(
+            outing.observations().createNewFeature({{"Note", "new"}, {"Count", 10}}, {})));
+        if (hasUpdate)
+            QVERIFY(outing.note("mine") && outing.note("mine", 4));
+        const QString path = outing.geodatabase->path(), copy = outing.folder.filePath("copy");
+        outing.geodatabase.reset();
+        QVERIFY(QFile::copy(path, copy));
+        outing.geodatabase = std::make_unique<Geodatabase>(path);
+        QCOMPARE(outing.sync(), "done");
+        const auto rowsThere = [&] { return service.rows(FeatureService::Observations); };
+        service.edit(
+            0, {{"GlobalID", rowsThere().last()["GlobalID"]}, {"Count", 20}, {"Note", "theirs"}});
+        service.edit(0, {{"GlobalID", rowsThere().first()["GlobalID"]}, {"Note", "theirs"}});
+
+        outing.geodatabase = std::make_unique<Geodatabase>(copy);
+        outing.visit();
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(rowsThere().size(), 4);
+        QCOMPARE(rowsThere().last()["Count"].toInt(), 20);
+        QCOMPARE(rowsThere().last()["Note"].toString(), "theirs");
+        QCOMPARE(rowsThere().first()["Note"].toString(), "theirs");
+        QCOMPARE(service.rows(FeatureService::Visits).size(), 3);
+        QCOMPARE(outing.refusedOperations.size(), hasUpdate ? 2 : 0);
+        QCOMPARE(outing.geodatabase->hasLocalEdits(), hasUpdate);
+        if (!hasUpdate)
+            return;
+        QVERIFY(outing.note("mine after all") && outing.note("mine after all", 4));
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(rowsThere().first()["Note"].toString(), "mine after all");
+        QCOMPARE(rowsThere().last()["Note"].toString(), "mine after all");
+    }
+
     // Its record has only two members of those that this version writes.
     void anUploadThatAnEarlierVersionHasNamedIsInDoubt() {
         Outing outing;
