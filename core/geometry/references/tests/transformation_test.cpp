@@ -232,28 +232,40 @@ TEST(Datum_shifts, bring_old_grids_and_own_systems_to_the_right_place) {
 // place is that of PROJ 9.1.
 TEST(Datum_shifts, that_a_file_states_serve_where_the_database_has_none) {
     constexpr const char* text =
-        R"(PROJCS["TWD67_TM2_121",GEOGCS["TWD67",DATUM["Taiwan_Datum_1967",)"
-        R"(SPHEROID["GRS 1967 Modified",6378160,298.25],)"
-        R"(TOWGS84[-752,-358,-179,-0.241294,0.379487,0.202593,23.29]],)"
+        R"(PROJCS["Lome_UTM_31N",GEOGCS["Lome",DATUM["Lome",)"
+        R"(SPHEROID["Clarke_1880_IGN",6378249.2,293.466021293627],)"
+        R"(TOWGS84[-90,-20,230,0,0,0,0]],)"
         R"(PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],)"
         R"(PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",0],)"
-        R"(PARAMETER["central_meridian",121],PARAMETER["scale_factor",0.9999],)"
-        R"(PARAMETER["false_easting",250000],PARAMETER["false_northing",0],UNIT["Meter",1]])";
-    const Point_2D peg{249171.000, 2655229.692}, place{121, 24};
-    EXPECT_GT(Point_2D::distance(moved(between(3828, 4326), peg), place), 0.005);
+        R"(PARAMETER["central_meridian",3],PARAMETER["scale_factor",0.9996],)"
+        R"(PARAMETER["false_easting",500000],PARAMETER["false_northing",0],UNIT["Meter",1]])";
+    const Point_2D peg{300965.832, 718603.964}, place{1.2, 6.5};
+    EXPECT_GT(Point_2D::distance(moved(between(25231, 4326), peg), place), 0.001);
     const auto file = Spatial_reference::create(text);
-    EXPECT_EQ(file->get_ID(), 3828); // so it goes with other layers in that
-    for (const auto& reference : {file, sr(3828)}) {
+    EXPECT_EQ(file->get_ID(), 25231); // so it goes with other layers in that
+    for (const auto& reference : {file, sr(25231)}) {
         const auto way = Projection_transformation::create(reference, sr(4326));
         EXPECT_LT(Point_2D::distance(moved(way, peg), place), 5e-7);
     }
-    EXPECT_LT(Point_2D::distance(moved(between(4326, 3828), place), peg), 0.001);
+    EXPECT_LT(Point_2D::distance(moved(between(4326, 25231), place), peg), 0.001);
 
-    Spatial_reference::create(replaced(text, "-752", "-730"));
+    Spatial_reference::create(replaced(text, "-90", "-95"));
     testing::internal::CaptureStderr();
-    EXPECT_LT(Point_2D::distance(moved(between(3828, 4326), peg), place), 5e-7);
+    EXPECT_LT(Point_2D::distance(moved(between(25231, 4326), peg), place), 5e-7);
     EXPECT_NE(testing::internal::GetCapturedStderr().find("state different shifts"),
               std::string::npos);
+}
+
+// By what EPSG says of their accuracy. Each is reported once, so the test below comes later.
+TEST(Datum_shifts, are_reported_rough_where_no_region_has_a_good_one) {
+    for (const auto& [code, report] : {std::pair(4131, "places may lie some 44 m off"), // Vietnam
+                                       {4255, "places may lie some 50 m off"},          // no figure
+                                       {4248, ""}}) {
+        testing::internal::CaptureStderr();
+        between(code, 3857);
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(*report ? log.find(report) != log.npos : log.empty()) << log;
+    }
 }
 
 // Of each system that EPSG's transformations connect with others, to another one that it meets.
@@ -675,18 +687,6 @@ TEST(Datum_shifts, that_a_file_states_beside_the_known_ones_are_reported) {
     }
 }
 
-// By what EPSG says of their accuracy.
-TEST(Datum_shifts, are_reported_rough_where_no_region_has_a_good_one) {
-    for (const auto& [code, report] : {std::pair(4131, "places may lie some 44 m off"), // Vietnam
-                                       {4255, "places may lie some 50 m off"},          // no figure
-                                       {4248, ""}}) {
-        testing::internal::CaptureStderr();
-        between(code, 3857);
-        const std::string log = testing::internal::GetCapturedStderr();
-        EXPECT_TRUE(*report ? log.find(report) != log.npos : log.empty()) << log;
-    }
-}
-
 // As shapefiles keep it that were made from a definition with a shift.
 TEST(Datum_shifts, are_read_from_the_name_of_a_datum) {
     const std::string start = "D_Unknown_based_on_GRS80_ellipsoid_using_towgs84";
@@ -725,6 +725,50 @@ TEST(Datum_shifts, are_read_from_a_long_name_only_as_a_whole) {
     EXPECT_EQ(shifted(own_degrees("GCS_cut", name.substr(0, 79))), place);
     EXPECT_NE(testing::internal::GetCapturedStderr().find("No datum shift is known"),
               std::string::npos);
+}
+
+// EPSG has no shift for these. In metres.
+TEST(Datum_shifts, of_old_surveys_agree_with_what_else_is_known_of_them) {
+    // The formula that Taiwan's surveyors use between the two grids of 121° E.
+    const auto in_taiwan = [](Point_2D old) {
+        constexpr double a = 0.00001549, b = 0.000006521;
+        return Point_2D{old.x + 807.8 + a * old.x + b * old.y,
+                        old.y - 248.6 + a * old.y + b * old.x};
+    };
+    // Other formulas between two grids, as EPSG has them, the first for a grid in feet.
+    const auto affine = [](double x, double y, double scale, double turn) {
+        return [=](Point_2D old) {
+            return Point_2D{x + scale * old.x + turn * old.y, y - turn * old.x + scale * old.y};
+        };
+    };
+    const auto in_jamaica = affine(82357.457, 28091.324, 0.304794369, 1.5417425e-05);
+    const auto in_mauritania = affine(-409.264, -88.803, 1.00017432259949, 9.14562824e-05);
+    const struct {
+        int old, other;
+        Point_2D place, expected;
+        double tolerance;
+    } cases[] = {
+        {3828, 3826, {325000, 2780000}, in_taiwan({325000, 2780000}), 1},   // Keelung
+        {3828, 3826, {222000, 2427000}, in_taiwan({222000, 2427000}), 1.5}, // Kenting
+        {3828, 3826, {100000, 2607000}, in_taiwan({100000, 2607000}), 2},   // Penghu
+        {24100, 24200, {180000, 520000}, in_jamaica({180000, 520000}), 0.5},
+        {24100, 24200, {800000, 330000}, in_jamaica({800000, 330000}), 0.5},
+        {3368, 3344, {200000, 2900000}, in_mauritania({200000, 2900000}), 1},
+        {3368, 3344, {800000, 1700000}, in_mauritania({800000, 1700000}), 1},
+        // Belgium kept the numbers of its old grid.
+        {21500, 31370, {30000, 200000}, {30000, 200000}, 3},
+        {21500, 31370, {260000, 80000}, {260000, 80000}, 3},
+        // Partridge Hill has the same degrees in both.
+        {3407, 2326, {132033.92, 62565.96}, {836694.05, 819069.80}, 1},
+        // The old observatory of Stockholm, at 59°20'30" N 18°03'17" E, and that of Paris.
+        {3027, 3006, {1628001.6, 6582288.1}, {673729.5, 6582087.0}, 30},
+        {27500, 2154, {104219.2, 240529.5}, {651298.2, 6859798.8}, 30},
+    };
+    for (const auto& [old, other, place, expected, tolerance] : cases) {
+        SCOPED_TRACE(old);
+        const Point_2D found = moved(between(old, other), place);
+        EXPECT_LT(Point_2D::distance(found, expected), tolerance) << found.x << ' ' << found.y;
+    }
 }
 
 // Kranj, Sarajevo and Skopje, in files that call the datum MGI, as Austria's.
