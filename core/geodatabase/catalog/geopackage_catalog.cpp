@@ -53,7 +53,7 @@ make_package_reference(const Package_listing::Reference& stored, std::int64_t sr
     if ((same_name(stored.organization, "EPSG") || same_name(stored.organization, "VORL")) &&
         stored.code > 0 && stored.code <= INT32_MAX &&
         Spatial_reference::is_valid_horizontal_wkid(int(stored.code)))
-        return Spatial_reference::create(int(stored.code));
+        return Spatial_reference::create_with_text(int(stored.code), stored.texts.front());
 
     std::string reason;
     for (const std::string& text : stored.texts) {

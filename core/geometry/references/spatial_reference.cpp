@@ -5,6 +5,7 @@
 #include "core/geometry/references/coordinate_system_cache.h"
 #include "core/geometry/references/foreign_projections.h"
 #include "core/geometry/references/spatial_reference_impl.h"
+#include "core/geometry/references/stated_shifts.h"
 #include "core/pe_rs/facade/factory.h"
 #include "core/pe_rs/support/datahome.h"
 
@@ -102,6 +103,14 @@ std::shared_ptr<Spatial_reference> Spatial_reference::create(int wkid, int verti
     definition.ID = wkid;
     definition.vertical_ID = std::max(vertical_wkid, 0);
     return std::make_shared<Spatial_reference_impl>(std::move(definition));
+}
+
+std::shared_ptr<Spatial_reference> Spatial_reference::create_with_text(int wkid,
+                                                                       std::string_view text) {
+    auto reference = create(wkid);
+    const auto& system = Spatial_reference_impl::of(*reference).get_GCS_impl().get_value();
+    Stated_shifts::note(std::string(text), *system.get_geogcs().getDatum());
+    return reference;
 }
 
 std::shared_ptr<Spatial_reference> Spatial_reference::create(std::string_view text) {

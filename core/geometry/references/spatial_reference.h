@@ -62,6 +62,10 @@ public:
     // impossible parameters. A `vertical_wkid` below 1 stands for none.
     static std::shared_ptr<Spatial_reference> create(int wkid, int vertical_wkid = 0);
 
+    // For an id that came with a text. Of that only a shift of the datum counts, and only where no
+    // other is known.
+    static std::shared_ptr<Spatial_reference> create_with_text(int wkid, std::string_view text);
+
     // From well-known text, which may name a vertical system too, or of a local system.
     static std::shared_ptr<Spatial_reference> create(std::string_view text);
     static std::shared_ptr<Spatial_reference> create(const char* text);

@@ -134,6 +134,10 @@ void note(const std::string& text, const PE::PeDatum& known) {
         system ? pe_datum_to_wgs84(system->getDatum()->getObj()) : nullptr;
     if (!way || *way == pe_to_wgs84_t{}) // as programs write where they know none
         return;
+    constexpr double tolerance = 1; // metres
+    const auto axis_of = [](const PE::PeDatum& datum) { return datum.getSpheroid()->getAxis(); };
+    if (std::abs(axis_of(*system->getDatum()) - axis_of(known)) > tolerance)
+        return;
     Known_shifts& shifts = known_shifts();
     const std::lock_guard lock(shifts.mutex);
     const auto [entry, is_new] = shifts.by_datum.try_emplace(known.getCode(), Known_shift{*way});

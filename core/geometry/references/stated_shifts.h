@@ -10,8 +10,9 @@
 // belongs to the datum and not to the system that came with it. Any thread may call.
 namespace Vorl_runtimecore::Geometry::Stated_shifts {
 
-// Notes what `text` states for the datum that it was recognised to have. The first one stays; where
-// it is used though another text states another, the log says so.
+// Notes what `text` states for the datum that it was recognised to have, unless it has that on
+// another spheroid. The first one stays; where it is used though another text states another, the
+// log says so.
 void note(const std::string& text, const PE::PeDatum& known);
 
 std::optional<pe_to_wgs84_t> find(const PE::PeDatum& datum);

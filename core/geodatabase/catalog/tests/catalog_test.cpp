@@ -9,6 +9,7 @@
 #include "core/geometry/model/point.h"
 #include "core/geometry/model/polygon.h"
 #include "core/geometry/model/polyline.h"
+#include "core/geometry/projecting/operator_project.h"
 #include "core/sqlite_rs/handles/work_limit.h"
 #include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
@@ -528,6 +529,33 @@ TEST(Geopackage_catalog, reads_references_with_heights_from_their_newer_text) {
         EXPECT_TRUE(reference->equal_horizontal(*Geometry::Spatial_reference::create(4326)))
             << table;
     }
+}
+
+// EPSG has none for Qatar's old grid. The place was computed by PROJ.
+TEST(Geopackage_catalog, takes_a_datum_shift_from_the_text_where_none_is_known) {
+    const Testing::Temporary_folder folder;
+    const std::string path = folder.file("a.gpkg");
+    Testing::write_geopackage(path, R"sql(
+        insert into gpkg_spatial_ref_sys values (2099, 'EPSG', 2099,
+            'PROJCS["Qatar 1948 / Qatar Grid",GEOGCS["Qatar 1948",DATUM["Qatar_1948",
+                SPHEROID["Helmert 1906",6378200,298.3],TOWGS84[-130,-280,20,0,0,0,0]],
+                PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
+                PROJECTION["Cassini_Soldner"],PARAMETER["latitude_of_origin",25.3823611111111],
+                PARAMETER["central_meridian",50.7613888888889],PARAMETER["false_easting",100000],
+                PARAMETER["false_northing",100000],UNIT["metre",1],AUTHORITY["EPSG","2099"]]');
+        insert into gpkg_contents (table_name, data_type) values ('a', 'features');
+        insert into gpkg_geometry_columns values ('a', 'geom', 'POINT', 2099, 0, 0);
+        create table a (fid integer primary key, geom POINT))sql");
+    const auto reference = Database::open_database(path)
+                               ->describe<Table>("a")
+                               .get_field("geom")
+                               .get_spatial_reference();
+    EXPECT_EQ(reference->get_ID(), 2099);
+    const auto way = Geometry::Projection_transformation::create(
+        reference, Geometry::Spatial_reference::create(4326));
+    Geometry::Point_2D place{144244.685, 90800.251};
+    Geometry::Operator_project::local()->transform(way, &place, 1, &place);
+    EXPECT_LT(Geometry::Point_2D::distance(place, {51.2, 25.3}), 1e-7);
 }
 
 TEST(Geopackage_catalog, knows_what_the_schema_says_of_columns) {
