@@ -3,6 +3,7 @@
 #include "core/common/report.h"
 #include "core/sqlite_files/log_format.h"
 #include "core/sqlite_files/safe_files.h"
+#include "core/sqlite_files/shared_folder.h"
 
 #include <sqlite3.h>
 
@@ -211,19 +212,25 @@ void tell_of_newer_file(const std::string& path, Log& log, sqlite3_file* file) {
                        path.c_str());
 }
 
-// Gets the only lock on a database whose log nobody has open. Whoever has it open has set up its
-// index, and holds a lock as long. Others are just opening the database, and soon let go.
-bool lock_unused(sqlite3_file* file) {
+// Whoever has the log open has set up its index. True also if that cannot be told.
+bool has_index(sqlite3_file* file) {
     constexpr int index_size = 32 << 10;
+    volatile void* index = nullptr;
+    const int code = file->pMethods->xShmMap(file, 0, index_size, 0, &index);
+    file->pMethods->xShmUnmap(file, 0);
+    return code != SQLITE_OK || index;
+}
+
+// Gets the only lock on a database whose log nobody has open. Whoever has it open holds a lock as
+// long. Others are just opening the database, and soon let go. Where computers share no index,
+// nothing tells the ones from the others, and so it waits for nobody.
+bool lock_unused(sqlite3_file* file, bool is_shared) {
     const sqlite3_io_methods& methods = *file->pMethods;
     int code = SQLITE_BUSY;
-    for (int tries = 0; code == SQLITE_BUSY && tries < 100; ++tries) {
+    for (int tries = 0; code == SQLITE_BUSY && tries < (is_shared ? 1 : 100); ++tries) {
         if (tries > 0)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        volatile void* index = nullptr;
-        code = methods.xShmMap(file, 0, index_size, 0, &index);
-        methods.xShmUnmap(file, 0);
-        if (code != SQLITE_OK || index)
+        if (!is_shared && has_index(file))
             return false;
         code = methods.xLock(file, SQLITE_LOCK_SHARED);
         if (code == SQLITE_OK)
@@ -239,20 +246,24 @@ bool lock_unused(sqlite3_file* file) {
 int treat_log_of_another(const std::string& path, const std::function<int()>& treat) {
     const Guarded_database opened(path);
     sqlite3_file* const file = opened.file;
-    if (!file || file->pMethods->iVersion < 2 || !lock_unused(file))
+    if (!file || file->pMethods->iVersion < 2 || !lock_unused(file, may_be_shared(path)))
         return SQLITE_OK;
-    int code = SQLITE_OK;
-    Database_header header;
-    if (file->pMethods->xRead(file, header.bytes.data(), int(header.bytes.size()), 0) ==
-        SQLITE_OK) {
-        Log log(path + "-wal", header);
-        if (log.has_edits() && (log.is_of_another() || is_damaged_by(log, file)))
-            code = treat();
-        else if (log.has_edits())
-            tell_of_newer_file(path, log, file);
-    }
+    const int code = is_log_of_another(path, file) ? treat() : SQLITE_OK;
     file->pMethods->xUnlock(file, SQLITE_LOCK_NONE);
     return code;
+}
+
+bool is_log_of_another(const std::string& path, sqlite3_file* file) {
+    Database_header header;
+    if (file->pMethods->xRead(file, header.bytes.data(), int(header.bytes.size()), 0) != SQLITE_OK)
+        return false;
+    Log log(path + "-wal", header);
+    if (!log.has_edits())
+        return false;
+    if (log.is_of_another() || is_damaged_by(log, file))
+        return true;
+    tell_of_newer_file(path, log, file);
+    return false;
 }
 
 } // namespace Vorl_runtimecore::Sqlite_files

@@ -3,6 +3,8 @@
 #include <functional>
 #include <string>
 
+struct sqlite3_file;
+
 namespace Vorl_runtimecore::Sqlite_files {
 
 // A database that is copied without its log, changed elsewhere and copied back finds that log
@@ -18,5 +20,8 @@ namespace Vorl_runtimecore::Sqlite_files {
 // Names and times don't count, as copies, sticks and clocks change them. A file into which part of
 // the log has been written, before that was cut off, is still the log's.
 int treat_log_of_another(const std::string& path, const std::function<int()>& treat);
+
+// The same question about an open database, for who has the only lock on it.
+bool is_log_of_another(const std::string& path, sqlite3_file* file);
 
 } // namespace Vorl_runtimecore::Sqlite_files

@@ -2,6 +2,7 @@
 
 #include "core/sqlite_files/log_checksums.h"
 #include "core/sqlite_files/log_format.h"
+#include "core/sqlite_files/shared_folder.h"
 
 #include <sqlite3.h>
 
@@ -23,9 +24,10 @@ constexpr int reserves_room = 1'801'548'146;
 // The methods of one open file, which SQLite finds by a pointer in the file.
 struct Methods : sqlite3_io_methods {
     const sqlite3_io_methods* system;
-    sqlite3_file* database = nullptr; // that of a log
-    std::int64_t page_size = 0;       // of a log; 0 before it is needed
-    sqlite3_int64 last_frame = 0;     // of the latest commit that this has written to a log
+    sqlite3_file* database = nullptr;  // that of a log
+    std::int64_t page_size = 0;        // of a log; 0 before it is needed
+    sqlite3_int64 last_frame = 0;      // of the latest commit that this has written to a log
+    const char* shared_path = nullptr; // of a database that refuses a log
     bool is_in_checkpoint = false;
     bool lacks_room = false;
 
@@ -51,8 +53,20 @@ bool reserve(sqlite3_file* file, sqlite3_int64 size) {
     return has_room;
 }
 
+int lock_shared_database(sqlite3_file* file, int level) {
+    const Methods& methods = Methods::of(file);
+    return lock_shared(methods.shared_path, file, *methods.system, level);
+}
+
+int unlock_shared_database(sqlite3_file* file, int level) {
+    const Methods& methods = Methods::of(file);
+    return unlock_shared(methods.shared_path, file, *methods.system, level);
+}
+
 int close_file(sqlite3_file* file) {
     const std::unique_ptr<Methods> methods(&Methods::of(file));
+    if (methods->shared_path)
+        unlock_shared_database(file, SQLITE_LOCK_NONE);
     file->pMethods = methods->system;
     return methods->system->xClose(file);
 }
@@ -62,6 +76,13 @@ int control_file(sqlite3_file* file, int operation, void* argument) {
     Methods& methods = Methods::of(file);
     if (operation == reserves_room)
         return SQLITE_OK;
+    if (operation == refuses_log) {
+        methods.iVersion = version_without_index;
+        methods.xLock = lock_shared_database;
+        methods.xUnlock = unlock_shared_database;
+        methods.shared_path = static_cast<const char*>(argument);
+        return SQLITE_OK;
+    }
     if (operation == SQLITE_FCNTL_CKPT_START || operation == SQLITE_FCNTL_CKPT_DONE) {
         methods.is_in_checkpoint = operation == SQLITE_FCNTL_CKPT_START;
         methods.lacks_room = false;

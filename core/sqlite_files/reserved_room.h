@@ -18,6 +18,13 @@ namespace Vorl_runtimecore::Sqlite_files {
 // after an error the file is closed.
 int reserve_room_for_log(const char* name, sqlite3_file* file, int flags);
 
+// Has such a database refuse a log, if it is asked by its xFileControl with the name under which it
+// was opened; see shared_folder.h.
+inline constexpr int refuses_log = 1'801'548'147;
+
+// That of its methods from then on. It has none for a log's index.
+inline constexpr int version_without_index = 1;
+
 // Whether the disk has room for a new log and its index beside the file. Without them, a file that
 // says it has a log cannot even be read.
 bool has_room_for_log(const std::string& file);

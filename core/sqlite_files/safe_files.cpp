@@ -3,6 +3,7 @@
 #include "core/common/ascii.h"
 #include "core/sqlite_files/log_origin.h"
 #include "core/sqlite_files/reserved_room.h"
+#include "core/sqlite_files/shared_folder.h"
 
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -92,6 +93,8 @@ Guarded_database::Guarded_database(const std::string& path) {
         sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK ||
         !file->pMethods)
         file = nullptr;
+    else if (may_be_shared(path)) // with such a lock SQLite needs no index that others could share
+        sqlite3_exec(handle, "PRAGMA locking_mode = EXCLUSIVE", nullptr, nullptr, nullptr);
 }
 
 Guarded_database::~Guarded_database() {
@@ -116,6 +119,11 @@ void write_journals_back(const std::string& path) {
 bool says_it_has_no_log(sqlite3_file* file) {
     const std::string header = read_header(file);
     return !header.empty() && header[18] == 1 && header[19] == 1;
+}
+
+bool says_it_has_log(sqlite3_file* file) {
+    const std::string header = read_header(file);
+    return !header.empty() && header[19] == 2;
 }
 
 } // namespace Vorl_runtimecore::Sqlite_files

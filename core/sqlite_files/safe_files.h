@@ -20,7 +20,8 @@ int open_if_safe(sqlite3_vfs* system, const char* name, sqlite3_file* file, int 
 // such as Qt's databases. Starts SQLite, which takes no settings from then on.
 void guard_default_files();
 
-// A database that is opened for changes by this rule. Nothing has been read from it yet.
+// A database that is opened for changes by this rule. Nothing has been read from it yet. If other
+// computers may have it open, too, SQLite takes the only lock to read it, and keeps that.
 struct Guarded_database {
     explicit Guarded_database(const std::string& path);
     ~Guarded_database();
@@ -39,5 +40,6 @@ void write_journals_back(const std::string& path);
 // has a file say that it has a log before it makes one, and removes the log before it takes that
 // back.
 bool says_it_has_no_log(sqlite3_file* file);
+bool says_it_has_log(sqlite3_file* file);
 
 } // namespace Vorl_runtimecore::Sqlite_files

@@ -6,6 +6,8 @@
 #include "core/geodatabase/sql/schema_introspection.h"
 #include "core/geodatabase/sql/stored_dates.h"
 #include "core/geometry/model/byte_buffer.h"
+#include "core/sqlite_files/shared_folder.h"
+#include "core/sqlite_rs/handles/long_change.h"
 
 #include <sqlite3.h>
 
@@ -248,6 +250,13 @@ bool Sqlite_command::step_() {
         const int count = sqlite3_stmt_status(statement_.handle(), SQLITE_STMTSTATUS_REPREPARE, 0);
         if (std::exchange(times_compiled_, count) != count)
             known_columns_.reset();
+        // Nobody could write until the last row is read.
+        if (is_on_row() && !connection_.in_transaction() &&
+            Sqlite_files::is_shared(connection_.connection().handle())) {
+            const Sqlite_rs::Long_change reading(connection_.get_file(),
+                                                 std::stop_source(std::nostopstate));
+            set_aside("");
+        }
     }
     return is_on_row();
 }

@@ -7,6 +7,7 @@
 #include "core/geodatabase/database/long_change.h"
 #include "core/map_renderer/feature_cache/shared_by_file.h"
 #include "core/sqlite_files/reserved_room.h"
+#include "core/sqlite_files/shared_folder.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 
@@ -140,7 +141,8 @@ void Shared_database::set_journal_mode_(std::chrono::milliseconds patience) {
     waits_for_log_ = false;
     try {
         sqlite.connection().set_busy_timeout(patience);
-        is_ready = sqlite.is_read_only() || has_log();
+        is_ready = sqlite.is_read_only() || has_log() ||
+                   Sqlite_files::is_shared(sqlite.connection().handle());
         has_left_log_ = !is_ready && !Sqlite_files::has_room_for_log(file_);
         if (!is_ready && !has_left_log_) {
             sqlite.connection().set_busy_timeout(0ms);
@@ -155,7 +157,7 @@ void Shared_database::set_journal_mode_(std::chrono::milliseconds patience) {
         has_left_log_ = true;
     }
     sqlite.connection().set_busy_timeout(patience_for_others);
-    // Without a log, an open cursor would keep an edit from committing.
+    // Without a log, an open cursor would keep an edit from committing, unless it reads a copy.
     if (is_ready) {
         file_identity_ = Geodatabase::Database_cache::identity_of(file_);
         has_readers_ = file_identity_.has_value();

@@ -24,6 +24,9 @@ namespace Vorl_runtimecore::Map_renderer {
 // of their own and see what was committed, so drawing and editing never wait for each other.
 // Readers of a database in memory have to take the lock too.
 //
+// A file that other computers may have open has no log (core/sqlite_files/shared_folder.h). A query
+// copies its rows then, and edits wait for as long as that takes.
+//
 // A file that another program is using gets its log, and readers, only when that has ended, and one
 // on a full disk after an edit that had room. While another program writes, an edit waits for two
 // seconds at most, and fails.
@@ -60,7 +63,7 @@ public:
     };
 
     // The first takes a database that nobody else uses. Both give a file a write-ahead log, unless
-    // it cannot be written.
+    // it cannot be written, or other computers may have it open.
     static std::shared_ptr<Shared_database> adopt(std::shared_ptr<Geodatabase::Database> database);
     static std::shared_ptr<Shared_database> open(const std::string& path);
 

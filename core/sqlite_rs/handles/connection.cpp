@@ -3,6 +3,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/common/stream.h"
 #include "core/sqlite_files/safe_files.h"
+#include "core/sqlite_files/shared_folder.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
 #include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/long_change.h"
@@ -48,8 +49,16 @@ bool lacks_only_its_log(sqlite3* handle, const std::string& file) {
     const auto exists = [&](const char* ending) {
         return access((file + ending).c_str(), F_OK) == 0;
     };
-    return (code == SQLITE_CANTOPEN || code == SQLITE_READONLY) && !exists("-wal") &&
-           !exists("-journal");
+    if (code != SQLITE_CANTOPEN && code != SQLITE_READONLY)
+        return false;
+    if (exists("-wal") && Sqlite_files::is_shared(handle)) {
+        sqlite3_close(handle);
+        throw Common::Sqlite_cantopen_exception(
+            "Its last edits are in " + file +
+                "-wal. Where its folder can be written, whoever opens it adds them.",
+            Common::Library::geodatabase);
+    }
+    return !exists("-wal") && !exists("-journal");
 }
 
 // For a file that nobody can change meanwhile.

@@ -1,6 +1,7 @@
 #include "core/sqlite_rs/handles/statement_journal.h"
 
 #include "core/sqlite_files/safe_files.h"
+#include "core/sqlite_files/shared_folder.h"
 #include "core/sqlite_rs/handles/foreign_log.h"
 
 #include <sqlite3.h>
@@ -104,10 +105,12 @@ int open_journal_or_file(sqlite3_vfs* vfs, const char* name, sqlite3_file* file,
     static const sqlite3_io_methods methods = make_journal_methods();
     sqlite3_vfs* const system = static_cast<Journal_vfs*>(vfs)->system;
     if (!(flags & SQLITE_OPEN_SUBJOURNAL)) {
-        const int code = Sqlite_files::open_if_safe(system, name, file, flags, granted);
-        return code == SQLITE_OK && name && (flags & SQLITE_OPEN_MAIN_DB)
-                   ? put_foreign_log_aside(name, file)
-                   : code;
+        int code = Sqlite_files::open_if_safe(system, name, file, flags, granted);
+        if (code != SQLITE_OK || !name || !(flags & SQLITE_OPEN_MAIN_DB))
+            return code;
+        code = put_foreign_log_aside(name, file);
+        Sqlite_files::refuse_shared_log(name, file);
+        return code;
     }
     auto* const memory = static_cast<char*>(sqlite3_malloc64(journal_bytes_in_memory));
     auto* const journal =

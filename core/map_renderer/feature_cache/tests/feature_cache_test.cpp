@@ -9,6 +9,7 @@
 #include "core/map_renderer/feature_cache/extent_across_edge.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/map_renderer/renderers/renderer.h"
+#include "testing/file_server.h"
 #include "testing/gdb/geopackage.h"
 #include "testing/temporary_folder.h"
 
@@ -509,6 +510,30 @@ TEST_F(Feature_cache_test, a_file_that_another_program_reads_is_read_at_once_and
         source->insert_row_(at(3), false);
     }).get(); // the open query is in nobody's way
     EXPECT_EQ(source->get_row_count(), 2);
+}
+
+TEST_F(Feature_cache_test, two_computers_see_each_others_edits_of_a_file_on_a_server) {
+    const std::string shared = folder.write("server/cache.geodatabase", "");
+    source->insert_row_(at(1), false);
+    EXPECT_TRUE(cache->merge_log());
+    std::filesystem::copy_file(path, shared, std::filesystem::copy_options::overwrite_existing);
+    const auto first = Feature_cache::open(shared, false),
+               second = Feature_cache::open(shared, false);
+    int count = 1;
+    for (const auto& editor : {first, second, first}) {
+        auto open_cursor = first->get_feature_sources()[0]->query(Geodatabase::Query_filter());
+        ASSERT_TRUE(open_cursor.next());
+        editor->get_feature_sources()[0]->insert_row_(at(2), false);
+        int seen = 1;
+        while (open_cursor.next())
+            ++seen;
+        EXPECT_EQ(seen, count);
+        EXPECT_FALSE(std::filesystem::exists(shared + "-wal"));
+        EXPECT_TRUE(editor->merge_log());
+        ++count;
+        for (const auto& reader : {first, second})
+            EXPECT_EQ(reader->get_feature_sources()[0]->get_row_count(), count);
+    }
 }
 
 // As other programs leave them, or a service describes them.

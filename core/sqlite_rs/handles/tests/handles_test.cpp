@@ -2,6 +2,7 @@
 #include "core/common/sqlite_exceptions.h"
 #include "core/sqlite_rs/handles/connection.h"
 #include "core/sqlite_rs/handles/names.h"
+#include "testing/file_server.h"
 #include "testing/full_disk.h"
 #include "testing/temporary_folder.h"
 
@@ -315,6 +316,36 @@ TEST(Handles, a_log_that_does_not_fit_leaves_the_file_as_it_was) {
     Statement rows = db.prepare("SELECT count(*) FROM t WHERE a > 1");
     EXPECT_TRUE(rows.step() && rows[0].integer() == 3);
     EXPECT_FALSE(std::filesystem::exists(file + "-wal"));
+}
+
+// Another program gives it one, before or while it is open here, and leaves its edits there.
+TEST(Handles, a_file_on_a_server_loses_its_log) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.write("server/a.db", "");
+    const auto edit = [&](const char* sql) {
+        sqlite3* other = nullptr;
+        EXPECT_EQ(sqlite3_open(file.c_str(), &other), SQLITE_OK);
+        sqlite3_db_config(other, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        EXPECT_EQ(sqlite3_exec(other, sql, nullptr, nullptr, nullptr), SQLITE_OK);
+        return std::shared_ptr<sqlite3>(other, sqlite3_close);
+    };
+    auto other = edit("PRAGMA journal_mode = WAL; CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+    Connection db(file, Access::read_write), reader(file, Access::read_only);
+    for (int count = 1; count <= 3; count += 2) {
+        for (Connection* const connection : {&db, &reader}) {
+            connection->set_busy_timeout({});
+            EXPECT_THROW(connection->execute("SELECT * FROM t"), Common::Sqlite_busy_exception);
+        }
+        other.reset();
+        EXPECT_GT(std::filesystem::file_size(file + "-wal"), 0u);
+        Statement rows = reader.prepare("SELECT count(*) FROM t");
+        EXPECT_TRUE(rows.step() && rows[0].integer() == count);
+        rows.reset();
+        db.set_journal_mode(Connection::Journal_mode::write_ahead);
+        db.execute("INSERT INTO t VALUES (2)");
+        EXPECT_FALSE(std::filesystem::exists(file + "-wal"));
+        other = edit("PRAGMA journal_mode = WAL; INSERT INTO t VALUES (3)");
+    }
 }
 
 // SQL that comes with a file makes much of little, in every place where a file can have it.

@@ -1,0 +1,197 @@
+#include "core/sqlite_files/shared_folder.h"
+
+#include "core/sqlite_files/log_origin.h"
+#include "core/sqlite_files/reserved_room.h"
+#include "core/sqlite_files/safe_files.h"
+
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace Vorl_runtimecore::Sqlite_files {
+
+namespace {
+
+// Those of one computer that tell no device of their own, and those that several computers have on
+// one device.
+constexpr std::uint32_t zfs = 0x2fc12fc1, bcachefs = 0xca451a4e, ubifs = 0x24051905,
+                        aufs = 0x61756673, gfs2 = 0x01161970;
+constexpr std::uint32_t local_without_device[] = {BTRFS_SUPER_MAGIC,
+                                                  OVERLAYFS_SUPER_MAGIC,
+                                                  TMPFS_MAGIC,
+                                                  RAMFS_MAGIC,
+                                                  ECRYPTFS_SUPER_MAGIC,
+                                                  zfs,
+                                                  bcachefs,
+                                                  ubifs,
+                                                  aufs};
+constexpr std::uint32_t shared_on_device[] = {OCFS2_SUPER_MAGIC, gfs2};
+
+bool contains(const auto& list, std::uint32_t type) {
+    return std::ranges::find(list, type) != std::end(list);
+}
+
+// Writes the log of a database into it, and leaves it without one. Returns a code of SQLite:
+// SQLITE_BUSY if somebody has the database open with its log, or is reading, and SQLITE_CANTOPEN if
+// the file or its folder cannot be written, or the log belongs to another file.
+int end_shared_log(const std::string& path) {
+    const Guarded_database opened(path);
+    const std::string folder = path.substr(0, path.rfind('/') + 1);
+    if (!opened.file || sqlite3_db_readonly(opened.handle, "main") == 1 ||
+        access(folder.c_str(), W_OK) != 0)
+        return SQLITE_CANTOPEN;
+    const auto run = [&](const char* sql) {
+        return sqlite3_exec(opened.handle, sql, nullptr, nullptr, nullptr);
+    };
+    int code = run("PRAGMA schema_version"); // which takes the only lock
+    if (code == SQLITE_OK && is_log_of_another(path, opened.file)) {
+        sqlite3_db_config(opened.handle, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        code = SQLITE_CANTOPEN;
+    }
+    if (code == SQLITE_OK)
+        code = run("PRAGMA journal_mode = DELETE");
+    if (code == SQLITE_OK)
+        unlink((path + "-shm").c_str()); // the index of who had the log
+    return code;
+}
+
+// SQLite takes a file's lock by the descriptor of the first connection of the process that needs
+// it, and gives it back by that of the last. File servers may count a lock to its descriptor, and
+// keep it until that is closed. So the first is made to be the last, too, and only it may write.
+class Lock_order {
+public:
+    // False if another thread has the lock, but has not got it yet or is giving it back.
+    bool join(const char* path, sqlite3_file* file) {
+        const std::lock_guard guard(mutex_);
+        Lock& lock = locks_[path];
+        if (!lock.admits_others && !lock.users.empty() && lock.users[0].thread != this_thread_())
+            return false;
+        lock.users.push_back({file, this_thread_()});
+        return true;
+    }
+
+    bool is_first(const char* path, sqlite3_file* file) {
+        const std::lock_guard guard(mutex_);
+        const auto lock = locks_.find(path);
+        return lock != locks_.end() && lock->second.users[0].file == file;
+    }
+
+    // For who has joined, and has the lock now.
+    void admit_others(const char* path, sqlite3_file* file) {
+        const std::lock_guard guard(mutex_);
+        Lock& lock = locks_.find(path)->second;
+        lock.admits_others |= lock.users[0].file == file;
+    }
+
+    // What others read takes no longer than copying it, but they could be waiting for this thread.
+    void await_others(const char* path, sqlite3_file* file) {
+        std::unique_lock guard(mutex_);
+        const auto lock = locks_.find(path);
+        if (lock == locks_.end() || lock->second.users[0].file != file)
+            return;
+        lock->second.admits_others = false;
+        others_left_.wait_for(guard, std::chrono::seconds(2), [&] {
+            return std::ranges::all_of(
+                lock->second.users, [](const User& user) { return user.thread == this_thread_(); });
+        });
+    }
+
+    void leave(const char* path, sqlite3_file* file) {
+        const std::lock_guard guard(mutex_);
+        const auto lock = locks_.find(path);
+        if (lock == locks_.end())
+            return;
+        std::erase_if(lock->second.users, [&](const User& user) { return user.file == file; });
+        if (lock->second.users.empty())
+            locks_.erase(lock);
+        others_left_.notify_all();
+    }
+
+private:
+    struct User {
+        sqlite3_file* file;
+        std::thread::id thread;
+    };
+    struct Lock {
+        std::vector<User> users; // the first is that whose descriptor has the lock
+        bool admits_others = false;
+    };
+
+    static std::thread::id this_thread_() { return std::this_thread::get_id(); }
+
+    std::mutex mutex_;
+    std::condition_variable others_left_;
+    std::map<std::string, Lock, std::less<>> locks_; // by the file's path
+};
+
+// Never destroyed, as other threads may outlast main().
+Lock_order& lock_order() {
+    static Lock_order& order = *new Lock_order;
+    return order;
+}
+
+} // namespace
+
+bool may_be_shared(const std::string& file) {
+    struct statfs system {};
+    struct stat status {};
+    if (statfs(file.c_str(), &system) != 0 || stat(file.c_str(), &status) != 0)
+        return true;
+    const auto type = std::uint32_t(system.f_type);
+    return major(status.st_dev) != 0 ? contains(shared_on_device, type)
+                                     : !contains(local_without_device, type);
+}
+
+void refuse_shared_log(const char* path, sqlite3_file* file) {
+    if (may_be_shared(path))
+        file->pMethods->xFileControl(file, refuses_log, const_cast<char*>(path));
+}
+
+bool is_shared(sqlite3* database) {
+    sqlite3_file* file = nullptr;
+    return sqlite3_file_control(database, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK &&
+           file && file->pMethods && file->pMethods->iVersion == version_without_index;
+}
+
+int lock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system, int level) {
+    if (level != SQLITE_LOCK_SHARED)
+        return lock_order().is_first(path, file) ? system.xLock(file, level) : SQLITE_BUSY;
+    if (!lock_order().join(path, file))
+        return SQLITE_BUSY;
+    int code = system.xLock(file, level);
+    // Who has a log open holds such a lock throughout, and to begin one takes the only lock.
+    while (code == SQLITE_OK && says_it_has_log(file)) {
+        system.xUnlock(file, SQLITE_LOCK_NONE);
+        code = end_shared_log(path);
+        if (code == SQLITE_OK)
+            code = system.xLock(file, level);
+    }
+    if (code == SQLITE_OK)
+        lock_order().admit_others(path, file);
+    else
+        lock_order().leave(path, file);
+    return code;
+}
+
+int unlock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system,
+                  int level) {
+    if (level != SQLITE_LOCK_NONE)
+        return system.xUnlock(file, level);
+    lock_order().await_others(path, file);
+    const int code = system.xUnlock(file, level);
+    lock_order().leave(path, file);
+    return code;
+}
+
+} // namespace Vorl_runtimecore::Sqlite_files
