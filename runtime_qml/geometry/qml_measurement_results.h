@@ -18,8 +18,9 @@ public:
 
     // The place itself, with x and y only.
     QmlPoint* coordinate() const { return newScriptObject<QmlPoint>(m_result.coordinate()); }
-    // The index of the point there, or of that at which the nearest segment starts. -1 if nothing
-    // was found.
+    // Of `nearestVertex`, the index of that point. Of `nearestCoordinate`, that of the point at
+    // which the nearest segment starts, also if the place is a corner at its end. -1 if nothing was
+    // found.
     int vertexIndex() const { return m_result.vertexIndex(); }
     // In the plane, in the coordinates' unit.
     double distance() const { return m_result.distance(); }

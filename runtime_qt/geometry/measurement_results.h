@@ -43,7 +43,7 @@ public:
 
     Point coordinate() const { return coordinate_; }
 
-    // The vertex itself, or the one at which the nearest segment starts.
+    // That vertex, or for the nearest coordinate the one at which its segment starts.
     int vertexIndex() const { return vertexIndex_; }
     double distance() const { return distance_; }
     bool isEmpty() const { return vertexIndex_ < 0; }
