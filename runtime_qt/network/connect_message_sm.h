@@ -177,7 +177,7 @@ private:
     bool is_answered_() const;
     Job<> register_upload_(Upload_state& state);
     bool is_answer_lost_() const;
-    Job<> send_parts_(Upload_state& state, qint64 start, bool is_connected,
+    Job<> send_parts_(Upload_state& state, qint64 start, qint64 next_bytes, bool is_connected,
                       bool& is_commit_repeated);
     Http_request multipart_upload_part(const QUrl& upload, const QByteArray& bytes,
                                        const QString& number) const;

@@ -13,6 +13,7 @@ namespace {
 
 constexpr int upload_part_bytes = 2'000'000;
 constexpr int smallest_part_bytes = upload_part_bytes / 16;
+constexpr std::chrono::seconds quick_part(2);
 constexpr std::chrono::milliseconds pause_after_cut(500);
 // A server puts together and checks so much in a moment.
 constexpr qint64 lightly_committed_bytes = 32'000'000;
@@ -62,6 +63,8 @@ Job<> Connect_message_sm::upload_in_parts_() {
     const qint64 start = file.pos();
     const auto state =
         message_.upload_state ? message_.upload_state : std::make_shared<Upload_state>();
+    // The last try may have ended before anything told that the line lets no large part through.
+    const qint64 first_bytes = state->item_id.isEmpty() ? upload_part_bytes : smallest_part_bytes;
     bool is_commit_repeated = false;
     for (bool is_taken_up = !state->item_id.isEmpty();; is_taken_up = false) {
         const bool was_commit_repeated = is_commit_repeated;
@@ -70,7 +73,7 @@ Job<> Connect_message_sm::upload_in_parts_() {
         if (!file.isOpen() && !file.open(QIODevice::ReadOnly))
             fail_to_open_upload_();
         try {
-            co_await send_parts_(*state, start, !is_taken_up, is_commit_repeated);
+            co_await send_parts_(*state, start, first_bytes, !is_taken_up, is_commit_repeated);
             break;
         } catch (const Failed&) {
             // A service keeps for only so long what has not been committed, and may refuse to
@@ -105,9 +108,12 @@ Job<> Connect_message_sm::register_upload_(Upload_state& state) {
     request.content_type.clear();                      // that is registered and not used
     request.is_light = true;
     co_await check_for_authentication(request);
+    Upload_response response;
+    response.from_JSON(QString::fromUtf8(reply_bytes_));
+    state.item_id = response.item_id(); // who hears of the upload may want to go on with it
     state.parts = 0;
     state.bytes = 0;
-    state.item_id = report_upload_(file.size(), file.pos()).item_id();
+    report_upload_(file.size(), file.pos());
     if (token_.value.isEmpty()) { // the registration needed none, but the parts may
         const Credential_values held = own_();
         token_ = {held.token, held.referer, held.token_expiry, held.ssl_required};
@@ -115,12 +121,12 @@ Job<> Connect_message_sm::register_upload_(Upload_state& state) {
 }
 
 // The parts that the service lacks, and the commit. A part that was cut is sent again, in smaller
-// ones, until none has got through for long.
+// ones, until none has got through for long. After a small one that was quick, they grow.
 //
 // Both can be sent twice without harm. So silence is first taken for a lost answer, and the same is
 // sent again soon. Only then is it taken for a server, or a proxy's line, that needs its time.
-Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is_connected,
-                                      bool& is_commit_repeated) {
+Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, qint64 next_bytes,
+                                      bool is_connected, bool& is_commit_repeated) {
     QFile& file = *message_.upload_device;
     const QUrl upload = with_path_appended(
         message_.url, "/uploads/" + QString::fromLatin1(QUrl::toPercentEncoding(state.item_id)));
@@ -131,7 +137,7 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
     bool is_patient = false;
     for (;;) {
         file.seek(start + state.bytes);
-        const QByteArray bytes = file.read(most_bytes);
+        const QByteArray bytes = file.read(std::min(next_bytes, most_bytes));
         if (bytes.isEmpty())
             break;
         Http_request request =
@@ -146,6 +152,8 @@ Job<> Connect_message_sm::send_parts_(Upload_state& state, qint64 start, bool is
             co_await send_next_(request);
             is_sent = is_connected = true;
             is_patient = is_patient && since_asked.hasExpired(StalledAnswer::longestLull().count());
+            if (!since_asked.hasExpired(quick_part.count()))
+                next_bytes = std::min(next_bytes * 2, most_bytes);
         } catch (const Failed&) {
             const bool is_late = since_part.elapsed() > StalledAnswer::patience().count();
             if (!message_.unanswered || !is_connected ||

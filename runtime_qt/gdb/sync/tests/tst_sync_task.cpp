@@ -302,6 +302,30 @@ private slots:
         QVERIFY(!outing.geodatabase->hasLocalEdits());
     }
 
+    void anUploadWhoseFirstPartDidNotGetThroughGoesOnInSmallOnes() {
+        Outing outing;
+        QCOMPARE(outing.generate(true), "done");
+        GeodatabaseFeatureTable& table = outing.observations();
+        const GeodatabaseAttachment photo(QByteArray(1'100'000, 'x'), "photo", "text/plain");
+        QSignalSpy added(&table, &GeodatabaseFeatureTable::addAttachmentComplete);
+        table.addAttachment(1, &photo);
+        QVERIFY(added.wait(60000));
+
+        std::atomic<int> lost = 0;
+        outing.service.chooseTroubles([&](Request request, const HttpRequest& sent) -> Trouble {
+            if (request != Request::UploadPart || sent.files["file"].content.size() < 600'000)
+                return {};
+            ++lost;
+            return {Trouble::Stall};
+        });
+        outing.startSync();
+        QTRY_COMPARE_WITH_TIMEOUT(lost.load(), 1, 60000);
+        outing.restart(); // before anything tells that the part is lost
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(lost.load(), 1);
+        QCOMPARE(outing.service.attachments().last()["DATA_SIZE"].toInt(), 1'100'000);
+    }
+
     void whatOthersSyncWhileAnUploadIsSentStays_data() {
         QTest::addColumn<int>("model");
         QTest::newRow("per geodatabase") << int(SyncModelGeodatabase);
