@@ -44,16 +44,17 @@ double Course_keeper::course_at(const QGeoPositionInfo& fix) {
     const double speed = fix.attribute(QGeoPositionInfo::GroundSpeed);
     // While they stand, many receivers tell no course, or 0°.
     const bool tells_course = std::abs(told) <= 360 && !(told == 0 && speed == 0);
-    if (tells_course && told != told_) {
-        is_lost_ = false;
-        start_ = place;
-        return course_ = told_ = told;
-    }
+    const bool is_news = tells_course && std::exchange(told_, told) != told;
 
-    // In metres per second. What moves less only seems to, and its places tell no course; whether
-    // it shows as moving is for `is_moving` to say.
-    constexpr double slowest_walk = 0.5;
-    if (speed < slowest_walk || !start_.isValid()) {
+    // In metres per second. What moves less only seems to: its receiver guesses a course, and its
+    // places tell none. Whether it shows as moving is for `is_moving` to say.
+    constexpr double slowest_walk = 0.4;
+    const bool stands = speed < slowest_walk;
+    if (is_news && !stands) {
+        is_lost_ = false;
+        course_ = told;
+    }
+    if (is_news || stands || !start_.isValid()) {
         start_ = place;
         return course_;
     }

@@ -22,10 +22,10 @@ bool is_moving(const QGeoPositionInfo& fix);
 // The place of a valid fix in that reference; empty where it has none.
 Point map_point_of(const QGeoPositionInfo& fix, const SpatialReference& reference);
 
-// A course keeper tells which way a device moves. Some receivers lose the course on the way, and
-// Qt's reader of NMEA then repeats the last one with each fix. So a course that stays the same
-// counts only while the device moves that way. From then on, and where none is told, it is that of
-// the movement.
+// A course keeper tells which way a device moves, or last did: at rest, many receivers tell another
+// course with each fix. Some lose it on the way, and Qt's reader of NMEA then repeats the last one.
+// So a course that stays the same counts only while the device moves that way. From then on, and
+// where none is told, it is that of the movement.
 class Course_keeper {
 public:
     // At that fix, in degrees clockwise from true north. One that stands keeps its course. NaN

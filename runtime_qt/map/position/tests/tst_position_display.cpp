@@ -174,6 +174,15 @@ private slots:
         QVERIFY(std::isnan(untold.course_at(fixAt(0, 0, qQNaN()))));
         QVERIFY(qAbs(untold.course_at(fixAt(-20, 0, qQNaN())) - 180) < 1);
         QVERIFY(qAbs(untold.course_at(fixAt(0, 0, qQNaN(), 0.1)) - 180) < 1); // as it stands
+
+        Course_keeper guessed;
+        QVERIFY(std::isnan(guessed.course_at(fixAt(0, 0, 50, 0.05))));
+        QCOMPARE(guessed.course_at(fixAt(0, 0, 45, 1.2)), 45.0);
+        for (const double guess : {218, 57, 155})
+            QCOMPARE(guessed.course_at(fixAt(0, 0, guess, 0.05)), 45.0);
+        // Nor does the last guess count when it is repeated for a walker.
+        QCOMPARE(guessed.course_at(fixAt(0, 10, 155, 1.2)), 45.0);
+        QVERIFY(qAbs(guessed.course_at(fixAt(0, 20, 155, 1.2)) - 90) < 1);
     }
 };
 
