@@ -15,6 +15,8 @@ QmlPositionDisplay::QmlPositionDisplay(Map* map, QObject* parent) : QmlObject(pa
     follow(map->positionDisplay());
     tellEndOf(m_display);
     connect(map, &Map::mapReady, this, &QmlPositionDisplay::tellPosition);
+    m_untilModeEnds.setSingleShot(true);
+    m_untilModeEnds.callOnTimeout(this, [this] { setMode(QmlEnums::AutoPanModeOff); });
 }
 
 // The source may be a child, and its end must not be told to what is left of this object.
@@ -55,10 +57,12 @@ void QmlPositionDisplay::setDeclarativePositionSource(QObject* source) {
                 &QmlPositionDisplay::onPositionUpdated);
     }
     showWhile(m_adapter && m_adapter->isActive());
+    if (m_adapter)
+        m_untilModeEnds.stop();
+    else if (wasActive)
+        m_untilModeEnds.start(1000);
     const QPointer<QObject> alive(this);
-    if (wasActive && !m_adapter)
-        setMode(QmlEnums::AutoPanModeOff);
-    if (alive && (hadSource || m_adapter))
+    if (hadSource || m_adapter)
         emit positionSourceChanged();
     if (alive && hadPosition != (m_adapter && m_lastPosition.isValid()))
         emit geoPointChanged();
@@ -85,6 +89,7 @@ void QmlPositionDisplay::setCompass(QObject* compass) {
 }
 
 void QmlPositionDisplay::setMode(QmlEnums::AutoPanMode mode) {
+    m_untilModeEnds.stop();
     if (mode != this->mode() && acceptEnum(mode))
         m_display->setMode(enumCast<AutoPanMode>(mode));
 }

@@ -7,6 +7,8 @@
 #include "runtime_qml/symbols/qml_marker_symbol.h"
 #include "runtime_qt/map/position/position_display.h"
 
+#include <QTimer>
+
 class QmlPositionSource;
 
 namespace VorlRuntimeQt {
@@ -19,7 +21,8 @@ class QmlPositionDisplay : public QmlObject {
     Q_OBJECT
     Q_CLASSINFO("DefaultProperty", "positionSource")
     // The PositionSource of Qt Positioning that tells the position, or null. While it is not active
-    // nothing shows. When it stops, the mode becomes off.
+    // nothing shows. When it stops, the mode becomes off, and so it does a second after the source
+    // has gone. If there is another one by then, the map goes on with that.
     Q_PROPERTY(QObject* positionSource READ declarativePositionSource WRITE
                    setDeclarativePositionSource NOTIFY positionSourceChanged)
     Q_PROPERTY(QObject* compass READ compass WRITE setCompass NOTIFY compassChanged)
@@ -67,7 +70,8 @@ public:
     // comes near the edge; or always, with the course or the compass's heading at the top. It
     // becomes off when the user pans the map, or the app calls a method that pans or zooms it, and
     // in the last two modes also when the map is turned. Writing the `extent` leaves it on: the map
-    // comes back as soon as the device moves.
+    // comes back as soon as the device moves. Without a compass that works, the map only follows in
+    // compass mode.
     QmlEnums::AutoPanMode mode() const {
         return enumCast<QmlEnums::AutoPanMode>(m_display->mode());
     }
@@ -143,6 +147,10 @@ private:
     // The map keeps the last position, which must not pass for the present one. Before the first
     // source, a host program may have given the runtime display one of its own.
     bool m_isActive = true;
+
+    // A receiver that has fallen silent is heard again by a new source, for which the old one has
+    // to end first.
+    QTimer m_untilModeEnds;
 
     // What the application wants while the source is active.
     bool m_showAccuracy = true;

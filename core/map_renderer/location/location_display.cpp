@@ -316,7 +316,8 @@ void Location_display::update_anchor_(Map& map) {
 }
 
 void Location_display::set_auto_pan_mode(Auto_pan_mode mode) {
-    if (std::exchange(mode_, mode) == mode)
+    const Auto_pan_mode former = std::exchange(mode_, mode);
+    if (former == mode)
         return;
     if (const auto map = map_.lock()) {
         if (mode == Auto_pan_mode::off) {
@@ -326,6 +327,9 @@ void Location_display::set_auto_pan_mode(Auto_pan_mode mode) {
         update_anchor_(*map);
     }
     update_symbol_();
+    // Without a compass, a map that the course has turned would pass for one that shows a heading.
+    if (former == Auto_pan_mode::navigation && mode == Auto_pan_mode::compass)
+        update_heading(heading_);
 }
 
 void Location_display::set_wander_extent_factor(float factor) {

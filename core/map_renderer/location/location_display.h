@@ -46,7 +46,8 @@ public:
     // A fix that cannot be projected, or is not finite, is ignored.
     void update_location(const Location& fix);
 
-    // In degrees clockwise from where the compass has north, which counts as true north.
+    // In degrees clockwise from where the compass has north, which counts as true north. 0 at
+    // first.
     void update_heading(double degrees);
     float heading() const { return heading_; }
 

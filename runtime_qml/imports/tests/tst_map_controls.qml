@@ -4,6 +4,7 @@ import Testing 1.0
 import Kartix.Velmora.Runtime 1.0
 import Kartix.Velmora.Runtime.Controls 1.0
 import QtPositioning 5.15
+import QtSensors 5.15
 import "../../map/tests"
 
 MapTestCase {
@@ -125,6 +126,7 @@ MapTestCase {
         }
     }
 
+    Component { id: compasses; Compass {} }
     Component { id: sources; PositionSource { nmeaSource: "../../position/tests/data/eastwards.nmea" } }
     Component { id: receivers; PositionSource { nmeaSource: server.url("").replace("http", "socket") } }
     Component {
@@ -235,6 +237,7 @@ MapTestCase {
     function test_positionButtonsGoThroughTheModes() {
         const map = readyMap(maps)
         const source = map.positionDisplay.positionSource = createTemporaryObject(sources, test)
+        map.positionDisplay.compass = createTemporaryObject(compasses, test) // of a device that has none
         const state = () => [source.active, map.positionDisplay.mode]
         waitForItemPolished(map.buttons)
         for (const expected of [[true, 1], [true, 2], [false, 0]]) {

@@ -214,6 +214,34 @@ MapTestCase {
         verify(moves.count > 1)
     }
 
+    // As for a receiver that has fallen silent.
+    function test_theMapGoesOnWithASourceThatIsMadeAnew() {
+        const map = mapAtTheStart()
+        const display = map.positionDisplay
+        const state = () => [display.mode, Math.round(map.mapRotation), Math.round(map.mapScale)]
+        display.zoomScale = 10000
+        display.mode = Enums.AutoPanModeNavigation
+        play(map)
+        eventually(state, [Enums.AutoPanModeNavigation, 90, 10000])
+        map.mapScale = 40000
+        const overview = [Enums.AutoPanModeNavigation, 90, 40000]
+        eventually(state, overview)
+
+        display.positionSource = null
+        wait(10)
+        display.positionSource = sourceComponent.createObject(map)
+        wait(1500)
+        compare(state(), overview)
+        display.positionSource = logComponent.createObject(map)
+        tryVerify(() => display.geoPoint && display.geoPoint.x > 13.2699, 20000)
+        wait(1500)
+        compare(state(), overview)
+
+        // Nor does the course pass for a heading, where there is no compass.
+        display.mode = Enums.AutoPanModeCompass
+        eventually(state, [Enums.AutoPanModeCompass, 0, 40000])
+    }
+
     function test_aSourceMayEndWithItsPage() {
         const map = mapAtTheStart()
         const display = map.positionDisplay
@@ -224,7 +252,8 @@ MapTestCase {
         const changes = spyOn(display, "positionSourceChanged")
         source.destroy()
         tryCompare(changes, "count", 1)
-        compare([display.positionSource, display.mode], [null, Enums.AutoPanModeOff])
+        compare(display.positionSource, null)
+        tryCompare(display, "mode", Enums.AutoPanModeOff)
         showsAt(map, 239, 128, paper)
         showsAt(map, 128, 128, paper)
 

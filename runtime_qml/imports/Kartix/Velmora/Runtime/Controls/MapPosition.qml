@@ -13,8 +13,10 @@ QtObject {
     // A source that reads from a socket becomes valid once that is connected, and tells only of its position then.
     readonly property bool works: !!source && (source.position, source.valid)
     readonly property bool active: !!source && source.active
-    readonly property int mode: display ? display.mode : Enums.AutoPanModeOff
-    readonly property bool hasCompass: !!display && !!display.compass
+    // Without a compass that works, the map only follows in that mode.
+    readonly property bool hasCompass: !!display && !!display.compass && display.compass.connectedToBackend
+    readonly property int mode: !display ? Enums.AutoPanModeOff
+        : display.mode === Enums.AutoPanModeCompass && !hasCompass ? Enums.AutoPanModeDefault : display.mode
     readonly property url icon: active ? Controls.modeIcons[mode] : Controls.offIcon
 
     function setMode(mode) {
