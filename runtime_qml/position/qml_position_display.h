@@ -95,7 +95,7 @@ public:
     // again after a change. Null is ignored.
     QmlMarkerSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlMarkerSymbol* symbol);
-    // The marker in compass mode. Copied like `defaultSymbol`.
+    // The marker in compass mode, once the compass has told a heading. Copied like `defaultSymbol`.
     QmlMarkerSymbol* headingSymbol() const;
     void setHeadingSymbol(QmlMarkerSymbol* symbol);
     // The ring of `showPing`. Copied like `defaultSymbol`.

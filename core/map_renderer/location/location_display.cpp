@@ -216,8 +216,14 @@ void Location_display::update_heading(double degrees) {
     if (!std::isfinite(degrees))
         return;
     heading_ = float(degrees);
+    knows_heading_ = true;
+    if (mode_ == Auto_pan_mode::compass)
+        turn_to_heading_();
+}
+
+void Location_display::turn_to_heading_() {
     const auto map = map_.lock();
-    if (mode_ != Auto_pan_mode::compass || !map)
+    if (!map)
         return;
     update_symbol_();
     Map_animator& animator = *map->map_animator();
@@ -270,7 +276,7 @@ void Location_display::start_ping_() {
 
 void Location_display::update_symbol_() {
     Marker_ptr symbol = default_symbol_;
-    if (mode_ == Auto_pan_mode::compass)
+    if (mode_ == Auto_pan_mode::compass && knows_heading_)
         symbol = heading_symbol_;
     else if (current_.speed > 0)
         symbol = mode_ == Auto_pan_mode::navigation ? navigation_symbol_ : course_symbol_;
@@ -329,7 +335,7 @@ void Location_display::set_auto_pan_mode(Auto_pan_mode mode) {
     update_symbol_();
     // Without a compass, a map that the course has turned would pass for one that shows a heading.
     if (former == Auto_pan_mode::navigation && mode == Auto_pan_mode::compass)
-        update_heading(heading_);
+        turn_to_heading_();
 }
 
 void Location_display::set_wander_extent_factor(float factor) {

@@ -91,8 +91,8 @@ public:
     void set_shows_accuracy(bool shows);
     void set_shows_location(bool shows);
 
-    // The marker at rest, on the move, and in compass mode; null at first. The setters keep copies,
-    // aligned as each needs to be.
+    // The marker at rest, on the move, and in compass mode once there is a heading; null at first.
+    // The setters keep copies, aligned as each needs to be.
     const Marker_ptr& default_symbol() const { return default_symbol_; }
     const Marker_ptr& course_symbol() const { return course_symbol_; }
     const Marker_ptr& heading_symbol() const { return heading_symbol_; }
@@ -127,6 +127,7 @@ private:
     float on_map_(double degrees) const;
 
     bool project_location_(Location& location) const;
+    void turn_to_heading_();
     void update_symbol_();
     void update_visibility_();
     void update_accuracy_graphic_(const Map& map);
@@ -155,6 +156,7 @@ private:
     Location current_;
     Location last_drawn_;
     float heading_ = 0;
+    bool knows_heading_ = false; // a compass has told it
 
     // The runtime's `PositionDisplay` sets all of these, as apps have them at first.
     Auto_pan_mode mode_ = Auto_pan_mode::off;

@@ -37,6 +37,7 @@ MapTestCase {
                     }
                 }
                 courseSymbol: SimpleMarkerSymbol { color: "red"; size: 12 }
+                headingSymbol: SimpleMarkerSymbol { color: "blue"; size: 12 } // for which a compass is missing
             }
 
             KartixLocalTiledLayer { path: blank }
@@ -143,7 +144,6 @@ MapTestCase {
         const display = map.positionDisplay
         display.mode = data.mode
         display.wanderExtentFactor = data.wander || 0
-        display.headingSymbol = display.courseSymbol
         compare(display.geoPoint, null)
         play(map)
         hasEndAt(map, data.x, data.y)
