@@ -113,6 +113,7 @@ TestCase {
         compare(app.typedDay(Qt.locale("ja_JP"), "8.5.7"), null) // the eighth year of an emperor
         compare(app.typedDay(Qt.locale("th_TH"), "7/5/2569"), null) // of the Buddhist calendar
         compare(app.typedDay(Qt.locale("zh_TW"), "98/5/7"), null) // of the Republic's
+        compare(app.typedDay(Qt.locale("ne_NP"), "२०८३/०९/१६"), null) // of Nepal's
         compare(app.typedDay(Qt.locale("en_IN"), "७/५/२०२६"), day)
         const old = new Date(1979, 6, 15, 12)
         for (const locale of ["el_GR", "de_DE", "en_US", "hu_HU", "ja_JP", "ar_EG", "fa_IR", "th_TH"])

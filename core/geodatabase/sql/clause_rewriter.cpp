@@ -227,13 +227,19 @@ private:
         return false;
     }
 
-    void call_function_(std::size_t name) {
+    // The closing parenthesis, or the clause's end.
+    std::size_t end_of_call_(std::size_t name) const {
         std::size_t end = name + 1;
         for (int depth = 0; end < tokens_.size(); ++end) {
             depth += tokens_[end].nesting();
             if (depth == 0)
                 break;
         }
+        return end;
+    }
+
+    void call_function_(std::size_t name) {
+        const std::size_t end = end_of_call_(name);
         if (end == tokens_.size())
             return; // SQLite will refuse it
         Token& function = tokens_[name];
@@ -250,6 +256,11 @@ private:
                 if (stands_alone_(i) && date_column_(column) == Date_column::time)
                     unify_time_(column);
             }
+        }
+        for (std::size_t before = name + 1; before < end && !function.ends_operand();) {
+            const Operand argument = after_(before);
+            calculate_date_(argument);
+            before = std::max(argument.end, before + 1);
         }
     }
 
@@ -308,7 +319,7 @@ private:
             return;
         Date_column wanted = Date_column::none;
         for (const Operand operand : operands)
-            wanted = std::max(wanted, date_column_(operand));
+            wanted = std::max({wanted, date_column_(operand), calculate_date_(operand)});
         if (wanted == Date_column::none)
             return;
         for (const Operand operand : operands) {
@@ -321,6 +332,66 @@ private:
             else if (dates_as_text_ && !column_(operand)->is_indexed)
                 call_(operand, "gdb_if_date");
         }
+    }
+
+    // Has a calculation with date columns count in days, as in `CURRENT_DATE - Seen`, and tells
+    // whether it gives a date itself, as `Seen + 14` does.
+    Date_column calculate_date_(Operand operand) {
+        std::vector<Operand> dates;
+        Date_column kind = Date_column::none;
+        std::vector<int> groups{1};
+        int sign = 1, count = 0; // of dates, less those that are subtracted
+        bool calculates = false;
+        for (std::size_t i = operand.begin; i < operand.end; ++i) {
+            if (is_(i, {"+", "-"})) {
+                calculates = true;
+                sign = is_(i, {"+"}) ? groups.back() : -groups.back();
+            } else if (is_(i, {"("})) {
+                groups.push_back(sign);
+            } else if (is_(i, {")"}) && groups.size() > 1) {
+                groups.pop_back();
+            } else if (is_name(tokens_[i].text) && is_(i + 1, {"("})) {
+                count += is_(i, {"julianday"}) ? sign : 0;
+                i = end_of_call_(i);
+            } else if (is_(i, {"current_date", "current_timestamp"}) || is_date_text_(i)) {
+                const bool is_typed = i > operand.begin && is_(i - 1, {"date", "timestamp"});
+                dates.push_back({i - is_typed, i + 1});
+                count += sign;
+            } else if (stands_alone_(i)) {
+                const Operand column{i > operand.begin + 1 && is_(i - 1, {"."}) ? i - 2 : i, i + 1};
+                if (const Date_column date = date_column_(column); date != Date_column::none) {
+                    dates.push_back(column);
+                    count += sign;
+                    kind = std::max(kind, date);
+                }
+            }
+        }
+        if (!calculates || kind == Date_column::none)
+            return Date_column::none;
+        for (const Operand date : dates) {
+            if (date_column_(date) == Date_column::time)
+                unify_time_(date);
+            if (is_(date.begin, {"current_date", "current_timestamp"}))
+                write_clock_(tokens_[date.begin], kind);
+            else
+                call_(date, "gdb_julian_day");
+        }
+        return count == 1 ? kind : Date_column::none;
+    }
+
+    bool is_date_text_(std::size_t index) const {
+        const std::string_view text = tokens_[index].text;
+        return text.size() > 2 && text.front() == '\'' &&
+               read_date_text(text.substr(1, text.size() - 2));
+    }
+
+    // Today or now as a number, to which days can be added.
+    static void write_clock_(Token& token, Date_column wanted) {
+        const std::string clock = wanted == Date_column::day ? "'now', 'localtime'" : "'now'";
+        if (token.is({"current_timestamp"}))
+            token.written = "julianday(" + clock + ')';
+        else if (token.is({"current_date"}))
+            token.written = "julianday(" + clock + ", 'start of day')";
     }
 
     // Programs write times in several ways, and one of them goes by the clock.
@@ -371,18 +442,14 @@ private:
             return;
         if (alone && first.is_text())
             check_date_literal(first.text);
-        // Today and now as numbers, to which days can be added.
-        const std::string clock = wanted == Date_column::day ? "'now', 'localtime'" : "'now'";
         int depth = 0; // but for parentheses that only group
         for (std::size_t i = operand.begin; i < operand.end; ++i) {
             const bool groups =
                 tokens_[i].is({"("}) && (i == operand.begin || !is_name(tokens_[i - 1].text));
             if (depth > 0 || !groups)
                 depth = std::max(depth + tokens_[i].nesting(), 0);
-            if (depth == 0 && tokens_[i].is({"current_timestamp"}))
-                tokens_[i].written = "julianday(" + clock + ')';
-            else if (depth == 0 && tokens_[i].is({"current_date"}))
-                tokens_[i].written = "julianday(" + clock + ", 'start of day')";
+            if (depth == 0)
+                write_clock_(tokens_[i], wanted);
         }
         call_(operand, wanted == Date_column::day ? "gdb_day_text"
                        : dates_as_text_           ? "gdb_time_text"

@@ -29,6 +29,7 @@ using Column_finder = std::function<std::optional<Clause_column>(std::string_vie
 //   Julian day or, beyond those, milliseconds since 1970. Texts without an offset are in UTC. A
 //   column of days compares with the day that the process's clock shows at that time. A text that
 //   has no time, or midnight without an offset, names its day itself.
+//   Days can be added to a date, and two dates be subtracted: `CURRENT_DATE - Seen >= 14`.
 //   Where it names no other dates, CURRENT_DATE is the clock's day within functions, too.
 //   Throws Invalid_date_exception for a text alone that is no date. One in a GeoPackage's column
 //   counts as null, as it reads, but for an indexed column of days: the index would be of no use.

@@ -95,6 +95,12 @@ TEST_P(Dates, compare_alike_in_both_kinds_of_files) {
         {"seen > -1e12", {1, 2, 3, 4}},
         {"seen is not distinct from null or seen <> '2010-01-01' and id < 3", {2, 5}},
         {"case when seen > '2011-01-01' then 1 else 0 end = 1", {3, 4}},
+        {"CURRENT_TIMESTAMP - seen >= 14", {1, 2}},
+        {"seen + 14 <= CURRENT_TIMESTAMP and CURRENT_DATE > notes.seen + 14", {1, 2}},
+        {"(CURRENT_DATE - (seen - 7)) / 7 between 0 and 2", {3, 4}},
+        {"abs(current_timestamp - seen) < 1", {3, 4}},
+        {"seen - timestamp '2010-01-01 02:00:00' = 0.25", {2}},
+        {"julianday('now') - seen < 1", {3, 4}},
     };
     for (Table* const table : {geodatabase.get(), package.get()}) {
         for (const char* clause : {"seen = 'soon'", "seen > date '2010-02-30'", "'2010' = seen"})
@@ -152,6 +158,8 @@ TEST_P(Today, is_the_same_wherever_a_clause_about_days_names_it) {
         {"strftime('%m-%d', due) = strftime('%m-%d', current_date)", {2}},
         {"julianday(due) - julianday(CURRENT_DATE) = 1", {3}},
         {"due = (CURRENT_DATE + 1)", {3}},
+        {"due - 1 = CURRENT_DATE", {3}},
+        {"due - CURRENT_DATE = 1", {3}},
         {"seen is not null and due = date(CURRENT_DATE, '+1 day')", {3}},
         {"id in (select id from notes) and due = date(CURRENT_DATE, '+1 day')", {3}},
         {"date(seen) = date(CURRENT_DATE) and id = 1", {1}}, // times are in UTC
