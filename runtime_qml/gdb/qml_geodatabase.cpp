@@ -16,9 +16,12 @@ void QmlGeodatabase::setGeodatabase(Geodatabase* geodatabase) {
     Geodatabase* held = m_geodatabase;
     replaceRtObject(held, geodatabase);
     m_geodatabase = geodatabase;
-    if (geodatabase)
-        connect(geodatabase, &Geodatabase::edited, this, &QmlGeodatabase::tellEdits,
-                Qt::UniqueConnection);
+    if (!geodatabase)
+        return;
+    connect(geodatabase, &Geodatabase::edited, this, &QmlGeodatabase::tellEdits,
+            Qt::UniqueConnection);
+    connect(geodatabase, &Geodatabase::grown, &m_news, &OpenedFileNews::opened,
+            Qt::UniqueConnection); // declared tables may wait for one of them
 }
 
 // Unless somebody listens, the file is left alone.

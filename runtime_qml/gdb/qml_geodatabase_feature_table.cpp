@@ -66,6 +66,9 @@ void LocalTable::connectSignals() {
         return;
     connectOperations(sender);
     connect(sender, &Table::edited, this, &LocalTable::tellRows);
+    connect(sender, &Table::described, this, &LocalTable::featureTableStatusChanged);
+    connect(sender, &Table::lost, this,
+            [this](const QString& reason) { raiseError(QmlEnums::CategoryProperty, reason); });
     connect(sender, &Table::initializeComplete, this, [this](const QString& error) {
         if (error.isEmpty())
             emit geodatabaseFeatureTableValidChanged();

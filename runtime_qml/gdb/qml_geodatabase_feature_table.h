@@ -16,6 +16,11 @@
 // opens another file, or the table is given another geodatabase, it and its layers go over to that
 // at once. Without such a layer there, the table is empty and takes no edits.
 //
+// Another program may change the fields of an open table, or their domains. Within seconds the
+// table has them, too, and tells it by `featureTableStatusChanged`, though its status is the same.
+// One that such a program removes or renames ends with an `error`, until there is one of its name
+// again.
+//
 // A call that asks for attachments or related records, or that edits an attachment, returns at
 // once. The status of its name, such as `addAttachmentStatus`, becomes `InProgress`, and then
 // `Completed`, with a result, or `Errored`, with an error. The others are
@@ -284,7 +289,7 @@ public:
 signals:
     void geodatabaseFeatureTableValidChanged();
     // After edits and syncs of the table, or of others in its geodatabase: a little later, and once
-    // for many.
+    // for many. Also within seconds after another program has changed the file.
     void rowsChanged();
     void extentChanged();
     void geodatabaseChanged();

@@ -4,11 +4,13 @@
 
 #include "core/common/background_task.h"
 #include "core/common/json_object.h"
+#include "core/common/sqlite_exceptions.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/sql/geometry_codec.h"
 #include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/feature_cache/service_items.h"
 #include "core/map_renderer/feature_cache/shared_by_file.h"
+#include "core/map_renderer/view/support.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -86,6 +88,35 @@ void Feature_cache::Data_source::read_shape_field_(const Geodatabase::Field_defi
         spatial_reference_ = std::move(stored);
     if (!spatial_reference_)
         throw_undetermined("spatial reference.");
+}
+
+bool Feature_cache::Data_source::follow_definition_(Shared_database::Access& access) {
+    using Geodatabase::Value_type;
+    std::shared_ptr<const Geodatabase::Table_definition> present;
+    try {
+        present =
+            std::make_shared<Geodatabase::Table_definition>(access.table(table_name_).describe());
+    } catch (const Common::Sqlite_busy_exception&) {
+        throw;
+    } catch (const Common::Exception&) { // what is still asked of it fails for the same reason
+        return false;
+    }
+    const std::lock_guard guard(mutex_);
+    const auto has_same = [&](Value_type type) {
+        const Geodatabase::Field_definition* const field = present->find_field(type);
+        const Geodatabase::Field_definition* const former = definition_->find_field(type);
+        return field && former ? field->get_name() == former->get_name() : field == former;
+    };
+    const auto* const shape = present->find_field(Value_type::geometry);
+    const auto* const former = definition_->find_field(Value_type::geometry);
+    if (!has_same(Value_type::object_id) || !has_same(Value_type::global_id) ||
+        !has_same(Value_type::geometry) ||
+        (shape && (shape->get_shape_type() != former->get_shape_type() ||
+                   !are_spatial_references_equivalent(shape->get_spatial_reference(),
+                                                      former->get_spatial_reference()))))
+        return false;
+    definition_ = std::move(present);
+    return true;
 }
 
 std::uint32_t Feature_cache::Data_source::parse_service_capabilities_(std::string_view text) {

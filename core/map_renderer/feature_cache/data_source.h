@@ -194,6 +194,10 @@ private:
     void read_fields_(const Geodatabase::Table_definition& definition);
     void read_shape_field_(const Geodatabase::Field_definition& field);
 
+    // After others have changed tables. False if this one is gone, or its rows have another key or
+    // other shapes.
+    bool follow_definition_(Shared_database::Access& access);
+
     void read_features_(Common::JSON_parser& reply,
                         const std::function<void(const Common::JSON_object&)>& read) const;
     void require_(Capability capability, const char* name) const;

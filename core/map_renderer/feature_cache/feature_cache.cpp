@@ -1,5 +1,6 @@
 #include "core/map_renderer/feature_cache/feature_cache.h"
 
+#include "core/common/background_task.h"
 #include "core/common/sqlite_exceptions.h"
 #include "core/data_sources/shape_file_module.h"
 #include "core/geodatabase/base/text.h"
@@ -24,6 +25,30 @@ Source_kind kind_of_table(Geodatabase::Database& database, const std::string& na
 std::string text_in(const Geodatabase::Cursor& row, std::string_view column) {
     const Geodatabase::Bound_row_value value = row[column];
     return value.is_null() ? "" : value.as<std::string>();
+}
+
+// Of all that describes the tables, and changes when their rows do only by chance.
+std::size_t hash_of_descriptions(Geodatabase::Database& database) {
+    Sqlite_rs::Connection& connection = database.get_connection_().connection();
+    std::size_t hash = 0;
+    const auto add_rows = [&](const std::string& query) {
+        for (Sqlite_rs::Statement row = connection.prepare(query); row.step();) {
+            for (int column = 0; column < row.column_count(); ++column)
+                hash = hash * 31 + std::hash<std::string_view>()(row[column].text());
+        }
+    };
+    add_rows("PRAGMA schema_version");
+    if (const Service_items* const items = Service_items::find(database))
+        add_rows(std::string("select * from ") + items->table);
+    if (database.get_database_type() != Geodatabase::Database_type::geopackage)
+        return hash;
+    add_rows("select table_name, data_type from gpkg_contents");
+    for (const char* table :
+         {"gpkg_geometry_columns", "gpkg_data_columns", "gpkg_data_column_constraints"}) {
+        if (connection.table_exists(table))
+            add_rows(std::string("select * from ") + table);
+    }
+    return hash;
 }
 
 } // namespace
@@ -129,10 +154,73 @@ void Feature_cache::passing_over_unusable_(const std::string& table, bool even_i
 }
 
 void Feature_cache::open_source_(const Service_info& info) {
+    const auto add = [this](auto& sources, auto source) {
+        const std::lock_guard guard(sources_mutex_);
+        sources.push_back(std::move(source));
+    };
     if (info.kind == Source_kind::table)
-        data_sources_.push_back(Data_source::make_(shared_from_this(), info, false));
+        add(data_sources_, Data_source::make_(shared_from_this(), info, false));
     else
-        feature_sources_.push_back(Feature_source::make_(shared_from_this(), info, false, nullptr));
+        add(feature_sources_, Feature_source::make_(shared_from_this(), info, false, nullptr));
+}
+
+bool Feature_cache::follow_others() {
+    return database_->follow_others(
+        [this](Shared_database::Access& access) { return renew_sources_(access); });
+}
+
+// Whether anything may be described otherwise. The tables of a service's layers stay as that has
+// made them.
+bool Feature_cache::renew_sources_(Shared_database::Access& access) {
+    Geodatabase::Database& database = *access.database();
+    const std::size_t present = hash_of_descriptions(database);
+    if (present == descriptions_)
+        return false;
+    database_->schema_changed_by_others();
+    if (!Service_items::find(database)) {
+        std::set<std::string, Geodatabase::iless> known;
+        const auto is_other = [&](const auto& source) {
+            if (!source->follow_definition_(access))
+                return true;
+            known.insert(source->get_table_name());
+            return false;
+        };
+        const auto keep = [&](auto& sources) {
+            auto kept = sources;
+            std::erase_if(kept, is_other);
+            const std::lock_guard guard(sources_mutex_);
+            sources.swap(kept);
+        };
+        keep(feature_sources_);
+        keep(data_sources_);
+        for (const std::string& name : database.list(Geodatabase::Item_type::table)) {
+            if (known.contains(name))
+                continue;
+            try {
+                open_source_({-1, name, "", "", kind_of_table(database, name)});
+            } catch (const Common::Sqlite_busy_exception&) {
+                throw;
+            } catch (const Common::Exception&) { // such as one that is listed, but not there yet
+                Common::report_current_exception(("The table \"" + name + '"').c_str());
+            }
+        }
+    }
+    descriptions_ = present;
+    ++description_count_;
+    return true;
+}
+
+std::shared_ptr<Feature_cache::Data_source>
+Feature_cache::find_source(std::string_view table) const {
+    const std::lock_guard guard(sources_mutex_);
+    const auto has_name = [&](const auto& source) {
+        return Geodatabase::same_name(source->get_table_name(), table);
+    };
+    if (const auto found = std::ranges::find_if(feature_sources_, has_name);
+        found != feature_sources_.end())
+        return *found;
+    const auto found = std::ranges::find_if(data_sources_, has_name);
+    return found == data_sources_.end() ? nullptr : *found;
 }
 
 void Feature_cache::set_temp_folder(const std::string& path) {

@@ -86,6 +86,18 @@ public:
     // For queries, which then wait for no edit.
     Shared_database::Access read_database() const { return database_->read(); }
 
+    // Notices what others have changed in the file since the last call, and tells the database's
+    // listeners; see Shared_database. If they have changed tables, the sources describe them as
+    // they are now. One whose table is gone, or has got another key or other shapes, is listed no
+    // longer, and one of a new table is.
+    bool follow_others();
+
+    // Grows when others may have changed how the tables are described.
+    std::uint64_t get_description_count() const { return description_count_; }
+
+    // The source of the table of that name; null if there is none.
+    std::shared_ptr<Data_source> find_source(std::string_view table) const;
+
     // What the sources keep open, even without the cache.
     std::weak_ptr<Shared_database> get_shared_database() const { return database_; }
 
@@ -122,6 +134,7 @@ private:
     void passing_over_unusable_(const std::string& table, bool even_if_damaged,
                                 const std::function<void()>& open);
     void open_source_(const Service_info& info);
+    bool renew_sources_(Shared_database::Access& access);
 
     template <class Source>
     std::shared_ptr<Source> insert_(std::vector<std::shared_ptr<Source>>& sources,
@@ -134,6 +147,8 @@ private:
     // not.
     const std::shared_future<std::shared_ptr<Geometry::Geometry>> replica_extent_;
     std::vector<std::pair<std::string, std::string>> unusable_tables_;
+    std::size_t descriptions_ = 0; // a hash of what was read last; the database's lock guards it
+    std::atomic<std::uint64_t> description_count_ = 0;
 
     mutable std::mutex sources_mutex_; // the lists change only with this and the database's lock
     std::vector<std::shared_ptr<Data_source>> data_sources_;

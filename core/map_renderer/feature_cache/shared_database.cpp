@@ -8,6 +8,7 @@
 #include "core/map_renderer/feature_cache/shared_by_file.h"
 #include "core/sqlite_files/reserved_room.h"
 #include "core/sqlite_files/shared_folder.h"
+#include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/long_change.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 
@@ -85,8 +86,10 @@ void Shared_database::Access::release() noexcept {
     if (is_last)
         owner->writing_thread_ = std::thread::id();
     owner->writer_mutex_.unlock();
-    if (is_edited && is_last)
-        owner->tell_of_edit_();
+    if (!is_edited || !is_last)
+        return;
+    owner->tell_twins_();
+    owner->tell_of_edit_();
 }
 
 Shared_database::Connection& Shared_database::Access::connection_() const {
@@ -118,6 +121,10 @@ Shared_database::adopt(std::shared_ptr<Geodatabase::Database> database) {
     std::shared_ptr<Shared_database> shared(new Shared_database(std::move(database)));
     if (!shared->file_.empty()) {
         shared->set_journal_mode_(patience_for_others);
+        try {
+            shared->followed_version_ = shared->told_version_ = shared->version_of_others_();
+        } catch (const Common::Sqlite_busy_exception&) { // then the first look finds news
+        }
         shared->close_at_exit_();
     }
     return shared;
@@ -173,6 +180,53 @@ bool Shared_database::gets_log_() noexcept {
         writer_->database->get_connection_().connection().set_busy_timeout(patience_for_others);
     }
     return !waits_for_log_;
+}
+
+// For who holds the lock.
+std::int64_t Shared_database::version_of_others_() const {
+    const Sqlite_rs::Lock_patience none(0ms);
+    return writer_->database->get_connection_().get_change_stamp().data_version;
+}
+
+bool Shared_database::follow_others(const std::function<bool(Access&)>& renew) {
+    std::optional<Access> access = try_lock();
+    if (!access || lock_depth_ > 1)
+        return false;
+    try {
+        const std::int64_t version = version_of_others_();
+        if (version == followed_version_)
+            return true;
+        const Sqlite_rs::Lock_patience patience(Sqlite_rs::brief_patience);
+        const bool is_news = renew(*access);
+        followed_version_ = version;
+        if (std::exchange(told_version_, version) == version && !is_news)
+            return true;
+    } catch (const Common::Sqlite_busy_exception&) {
+        return false;
+    }
+    ++edit_count_;
+    access->release();
+    tell_of_edit_();
+    return true;
+}
+
+// The other databases of this process that have the file open: their listeners hear of an edit from
+// this one.
+void Shared_database::tell_twins_() noexcept {
+    std::unique_lock guard(open_databases().mutex);
+    const auto databases = open_databases().list;
+    guard.unlock();
+    for (const auto& entry : databases) {
+        const auto twin = entry.lock();
+        if (!twin || twin.get() == this || twin->listeners_ != listeners_)
+            continue;
+        const std::optional<Access> access = twin->try_lock();
+        try {
+            if (access)
+                twin->told_version_ = twin->version_of_others_();
+        } catch (const std::exception&) { // then they hear of it twice
+        }
+    }
 }
 
 void Shared_database::add_edit_listener(const std::shared_ptr<Listener>& listener) {
@@ -397,6 +451,15 @@ void Shared_database::schema_changed() {
     const std::lock_guard guard(readers_mutex_);
     ++schema_version_;
     idle_readers_.clear();
+}
+
+// A table that tracks its changes knows what ids an upload has given to its rows. No other program
+// changes its definition.
+void Shared_database::schema_changed_by_others() {
+    std::erase_if(writer_->tables, [](const auto& entry) {
+        return !entry.second || !entry.second->describe().get_change_tracked();
+    });
+    schema_changed();
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -99,6 +99,12 @@ public:
     // while an edit is being made, which finds that out by itself.
     bool has_lost_file();
 
+    // If others have changed the file since the last call, or since it was opened: calls `renew`
+    // with the lock held, and the listeners if they have yet to hear of that, or if `renew` says
+    // so. Others are programs, and what else in this process has the file open. It waits for
+    // nothing: false while the file is in use, and then it has to be called again.
+    bool follow_others(const std::function<bool(Access&)>& renew);
+
     // Calls the listener after each edit, and at the end of the database, for as long as somebody
     // else holds it. It also hears of edits through other databases of this process that have the
     // same file open. It runs on any thread, without a lock, and must not use the database.
@@ -108,8 +114,11 @@ public:
     // To be called after a table's definition was changed, which open readers would not notice.
     void schema_changed();
 
-    // A number that grows whenever this process has changed any shared database. Rows that were
-    // read after it was taken are good for as long as it stays.
+    // The same, if somebody else has done that. For who holds the lock, and has no table from it.
+    void schema_changed_by_others();
+
+    // A number that grows whenever this process has changed any shared database, or has noticed
+    // that others have. Rows that were read after it was taken are good for as long as it stays.
     static std::uint64_t get_edit_count() { return edit_count_; }
 
 private:
@@ -119,6 +128,8 @@ private:
     void wait_for_writer_();
     void set_journal_mode_(std::chrono::milliseconds patience);
     bool gets_log_() noexcept;
+    std::int64_t version_of_others_() const;
+    void tell_twins_() noexcept;
     void tell_of_edit_() noexcept;
     std::unique_ptr<Connection> borrow_reader_();
     void give_back_(std::unique_ptr<Connection> reader) noexcept;
@@ -134,6 +145,10 @@ private:
     std::int64_t changes_when_locked_ = 0;
     bool log_has_edits_ = true; // perhaps those of a process that was killed
     static inline std::atomic<std::uint64_t> edit_count_ = 0;
+    // As SQLite counts the changes of others: up to where they were followed, and the listeners
+    // have heard of them.
+    std::optional<std::int64_t> followed_version_;
+    std::optional<std::int64_t> told_version_;
 
     const std::string file_;
     bool waits_for_log_ = false; // until another program lets the file have one

@@ -137,12 +137,14 @@ void Feature_source_layer::initialize(const Source_ptr& source, const JSON_ptr& 
         throw Common::Null_ptr_exception("The feature source must not be null.",
                                          Common::Library::map_renderer);
     {
-        auto fields = std::make_shared<Field_vocabulary>(*source->describe());
+        auto definition = source->describe();
+        auto fields = std::make_shared<Field_vocabulary>(*definition);
         const bool shows_view = is_view(*source);
         const std::lock_guard lock(content_mutex_);
         shown_.is_source_on_tables = shows_view;
         shown_.cache = source->get_cache();
         shown_.source = source;
+        shown_.definition = std::move(definition);
         shown_.fields = std::move(fields);
     }
 

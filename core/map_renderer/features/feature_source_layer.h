@@ -156,6 +156,7 @@ private:
     struct Content {
         std::shared_ptr<Feature_cache> cache; // it lives as long as the layer
         Source_ptr source;
+        std::shared_ptr<const Geodatabase::Table_definition> definition; // has these fields
         std::shared_ptr<const Field_vocabulary> fields = std::make_shared<Field_vocabulary>();
         Renderer_ptr renderer;
         JSON_ptr symbol_levels;                  // the table's own, for all renderers; may be null
@@ -226,6 +227,7 @@ private:
 
     void watch_file_();
     void look_at_file_();
+    bool follow_fields_();
     void follow_other_tables_();
 
     Geometry::Envelope_2D get_current_extent_(const Display_properties& display) const;

@@ -155,8 +155,25 @@ void Feature_source_layer::look_at_file_() {
         return;
     const bool has_changed = seen_version_ && seen_version_ != version;
     seen_version_ = version;
-    if (awaits_file_.exchange(false) || has_changed)
+    if (has_changed)
+        content.cache->follow_others();
+    const bool has_other_fields = follow_fields_();
+    if (awaits_file_.exchange(false) || has_changed || has_other_fields)
         read_anew();
+}
+
+// Whether another program has changed them.
+bool Feature_source_layer::follow_fields_() {
+    const Content content = content_();
+    auto definition = content.source->describe();
+    if (definition == content.definition)
+        return false;
+    auto fields = std::make_shared<Field_vocabulary>(*definition);
+    failure_reported_ = false;
+    const std::lock_guard lock(content_mutex_);
+    shown_.definition = std::move(definition);
+    shown_.fields = std::move(fields);
+    return true;
 }
 
 // Not while what shows is being drawn: many edits, one after another, would let no drawing end.

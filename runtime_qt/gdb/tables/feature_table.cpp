@@ -12,9 +12,9 @@ void FeatureTable::setDataSource(Data_source_ptr source) {
     source_ = std::move(source);
     whyMissing_.clear();
     const auto cache = source_ ? source_->get_cache() : nullptr;
-    editListener_ =
-        cache ? listenToEdits(cache->get_shared_database(), this, [this] { emit edited(); })
-              : nullptr;
+    editListener_ = cache
+                        ? listenToEdits(cache->get_shared_database(), this, [this] { tellEdits(); })
+                        : nullptr;
     const auto* shapes = dynamic_cast<const Core_cache::Feature_source*>(source_.get());
     reference_ = shapes ? SpatialReference(shapes->get_spatial_reference()) : SpatialReference();
 }

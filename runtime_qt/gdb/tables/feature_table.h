@@ -85,8 +85,8 @@ signals:
     // The source does not have it. Another one still may.
     void missed(const QString& reason);
 
-    // The table, or another one of its geodatabase, has been edited or synced. It comes a little
-    // later, and once for many edits.
+    // The table, or another one of its geodatabase, has been edited or synced, here or by another
+    // program. It comes a little later, and once for many edits.
     void edited();
 
     // A query that fails sends `queryError`, its own error, and then an empty completion. The
@@ -103,6 +103,9 @@ signals:
 protected:
     void refuseEdit(const QString& reason);
     void setDataSource(Data_source_ptr source);
+
+    // Sends `edited`. A receiver may delete the table.
+    virtual void tellEdits() { emit edited(); }
 
 private:
     Data_source_ptr source_;

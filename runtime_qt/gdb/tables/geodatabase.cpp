@@ -7,9 +7,11 @@
 #include "core/geodatabase/database/database_cache.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
 #include "core/sqlite_files/reserved_room.h"
+#include "core/sqlite_files/shared_folder.h"
 #include "core/sqlite_rs/handles/lock_patience.h"
 #include "core/sqlite_rs/handles/schema_limits.h"
 #include "runtime_qt/core/exception.h"
+#include "runtime_qt/core/job_runner.h"
 #include "runtime_qt/gdb/tables/geodatabase_feature_table.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 #include "runtime_qt/gdb/tables/log_merger.h"
@@ -17,6 +19,7 @@
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
+#include <QFileSystemWatcher>
 #include <QGuiApplication>
 #include <QThread>
 #include <QTimer>
@@ -68,6 +71,69 @@ bool is_locked(const QString& path) {
     return false;
 }
 
+bool follow_others(std::weak_ptr<Core_cache> cache) {
+    const auto opened = cache.lock();
+    return !opened || opened->follow_others();
+}
+
+// Looks a little after each write to a file whether that was another program's. On the pool, as the
+// disk may be slow. While nobody writes it sleeps, as a timer that goes on takes power. But of
+// other computers it hears nothing, and so looks at a file on a file server now and then.
+class OthersWatch : public QFileSystemWatcher {
+public:
+    OthersWatch(std::weak_ptr<Core_cache> cache, const QString& path, QObject* parent)
+        : QFileSystemWatcher(parent), cache_(std::move(cache)), paths_{path, path + "-wal"} {
+        constexpr std::chrono::seconds pause(2);
+
+        watch();
+        connect(this, &QFileSystemWatcher::fileChanged, this, &OthersWatch::lookSoon);
+        if (!Vorl_runtimecore::Sqlite_files::may_be_shared(path.toStdString()))
+            return;
+        auto* const timer = new QTimer(this);
+        timer->callOnTimeout(this, &OthersWatch::lookSoon);
+        timer->start(pause);
+    }
+
+private:
+    // A log may be new.
+    void watch() {
+        for (const QString& path : paths_) {
+            if (!files().contains(path) && QFileInfo::exists(path))
+                addPath(path);
+        }
+    }
+
+    void lookSoon() {
+        constexpr std::chrono::milliseconds pause(500);
+
+        if (std::exchange(isAwaited_, true))
+            return;
+        QTimer::singleShot(pause, this, [this] {
+            isAwaited_ = false;
+            watch();
+            jobs_.start(
+                look(cache_),
+                [this](bool isDone) {
+                    if (!isDone)
+                        lookSoon();
+                },
+                [](const ServiceError& error) {
+                    qWarning("Cannot read what another program has changed: %s",
+                             qUtf8Printable(error.message()));
+                });
+        });
+    }
+
+    static Job<bool> look(std::weak_ptr<Core_cache> cache) {
+        co_return co_await on_pool(follow_others, cache);
+    }
+
+    const std::weak_ptr<Core_cache> cache_;
+    const QStringList paths_;
+    bool isAwaited_ = false;
+    Job_runner jobs_{this};
+};
+
 } // namespace
 
 Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject* parent)
@@ -92,6 +158,7 @@ Geodatabase::Geodatabase(const QString& path, bool useAdvancedSymbology, QObject
                      qUtf8Printable(path), problem.c_str());
     }
     followEdits();
+    followOthers();
 }
 
 Geodatabase::Geodatabase(std::shared_ptr<Core_cache> cache, const QString& path, QObject* parent)
@@ -132,7 +199,37 @@ void Geodatabase::followEdits() {
     if (!cache_)
         return;
     merging_ = new LogMerger(cache_->get_shared_database(), this);
-    editListener_ = listenToEdits(cache_->get_shared_database(), this, [this] { emit edited(); });
+    editListener_ = listenToEdits(cache_->get_shared_database(), this, [this] {
+        const QPointer<QObject> alive(this);
+        addNewTables();
+        if (alive)
+            emit edited();
+    });
+}
+
+// For as long as the database is open, which layers and tables may keep it for longer than this
+// object.
+void Geodatabase::followOthers() {
+    if (cache_)
+        new OthersWatch(cache_, path_, merging_);
+}
+
+void Geodatabase::addNewTables() {
+    const std::uint64_t count = cache_->get_description_count();
+    if (std::exchange(descriptionCount_, count) == count || tables_.isEmpty())
+        return;
+    const int former = tables_.size();
+    const auto add = [&](const Data_source_ptr& source) {
+        const QString name = QString::fromStdString(source->get_name());
+        if (std::ranges::find(tables_, name, &GeodatabaseFeatureTable::tableName) == tables_.end())
+            logging_failure("Cannot read the table " + name, [&] {
+                tables_.append(new GeodatabaseFeatureTable(source, this, this));
+            });
+    };
+    std::ranges::for_each(cache_->get_feature_sources(), add);
+    std::ranges::for_each(cache_->get_data_sources(), add);
+    if (tables_.size() > former)
+        emit grown();
 }
 
 QString Geodatabase::finishFile() {

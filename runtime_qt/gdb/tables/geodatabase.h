@@ -87,8 +87,11 @@ signals:
     void stopQueries();
     // Somebody waits until nothing reads the file.
     void fileAwaited();
-    // It has been edited or synced. This comes a little later, and once for many edits.
+    // It has been edited or synced, here or by another program. This comes a little later, and once
+    // for many edits.
     void edited();
+    // Another program has added tables.
+    void grown();
     // The file can be opened now, by another Geodatabase.
     void unlocked();
 
@@ -96,6 +99,8 @@ private:
     void open();
     void followLock();
     void followEdits();
+    void followOthers();
+    void addNewTables();
 
     QString path_;
     std::optional<std::pair<std::uint64_t, std::uint64_t>> file_; // its stamp
@@ -104,6 +109,7 @@ private:
     std::shared_ptr<Core_cache> cache_;
     mutable QList<GeodatabaseFeatureTable*> tables_; // made on first need
     QList<GeodatabaseFeatureTable*> ended_;          // those of the file that was closed last
+    std::uint64_t descriptionCount_ = 0;             // the cache's, when the tables were listed
     QTimer* merging_ = nullptr;                      // a child, to follow into other threads
     EditListener editListener_;
 };

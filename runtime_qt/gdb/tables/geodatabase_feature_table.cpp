@@ -10,9 +10,18 @@
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/symbols/renderers/renderer.h"
 
+#include <QJsonDocument>
 #include <QMetaMethod>
 
 namespace VorlRuntimeQt {
+
+namespace {
+
+uint hashOf(const QVariantMap& json) {
+    return qHash(QJsonDocument::fromVariant(json).toJson(QJsonDocument::Compact));
+}
+
+} // namespace
 
 GeodatabaseFeatureTable::GeodatabaseFeatureTable(QObject* parent)
     : FeatureTable(parent), place_(std::make_shared<QPointer<GeodatabaseFeatureTable>>(this)),
@@ -42,6 +51,8 @@ void GeodatabaseFeatureTable::stopQueries() {
 }
 
 void GeodatabaseFeatureTable::end() {
+    cache_.reset();
+    returnListener_.reset();
     if (!isInitialized())
         return;
     stopQueries();
@@ -59,12 +70,30 @@ void GeodatabaseFeatureTable::succeed(GeodatabaseFeatureTable& former) {
 }
 
 void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatabase) {
-    const QVariantMap json = Geodatabase_table_util::describe_as_layer(*source);
+    const auto cache = source->get_cache();
+    const std::uint64_t descriptionCount = cache ? cache->get_description_count() : 0;
+    takeDescription(Geodatabase_table_util::describe_as_layer(*source), source, geodatabase);
+    cache_ = cache;
+    descriptionCount_ = descriptionCount;
+    table_ = source->get_table_name();
+    returnListener_.reset();
+    geodatabase_ = geodatabase;
+    file_ = geodatabase ? geodatabase->path() : QString();
+    if (geodatabase)
+        connect(geodatabase, &Geodatabase::stopQueries, this, &GeodatabaseFeatureTable::stopQueries,
+                Qt::UniqueConnection);
+    setDataSource(std::move(source));
+}
+
+void GeodatabaseFeatureTable::takeDescription(const QVariantMap& json,
+                                              const Data_source_ptr& source,
+                                              Geodatabase* geodatabase) {
     auto info = std::make_unique<FeatureLayerInfo>(this);
     info->fromVariantMap(json);
     reader_ = Row_reader(source, info->fields());
     delete std::exchange(info_, info.release());
 
+    descriptionHash_ = hashOf(json);
     description_ = json["description"].toString();
     copyright_ = json["copyrightText"].toString();
     serviceDescription_ = json["serviceDescription"].toString();
@@ -76,12 +105,62 @@ void GeodatabaseFeatureTable::bind(Data_source_ptr source, Geodatabase* geodatab
             relationships_.last().fromVariantMap(entry, geodatabase);
         }
     }
-    geodatabase_ = geodatabase;
-    file_ = geodatabase ? geodatabase->path() : QString();
-    if (geodatabase)
-        connect(geodatabase, &Geodatabase::stopQueries, this,
-                &GeodatabaseFeatureTable::stopQueries);
-    setDataSource(std::move(source));
+}
+
+void GeodatabaseFeatureTable::tellEdits() {
+    const QPointer<QObject> alive(this);
+    followDescription();
+    if (alive)
+        FeatureTable::tellEdits();
+}
+
+// After edits, which may be those of another program.
+void GeodatabaseFeatureTable::followDescription() {
+    const std::shared_ptr<Core_cache> cache = cache_.lock();
+    const std::uint64_t count = cache ? cache->get_description_count() : descriptionCount_;
+    if (std::exchange(descriptionCount_, count) == count)
+        return;
+    const Data_source_ptr present = cache->find_source(table_);
+    if (present != dataSource())
+        return followTable(cache, present);
+    if (!present)
+        return;
+    logging_failure("Cannot read the description of " + tableName(), [&] {
+        const QVariantMap json = Geodatabase_table_util::describe_as_layer(*present);
+        if (hashOf(json) == descriptionHash_)
+            return;
+        takeDescription(json, present, geodatabase_);
+        emit described();
+    });
+}
+
+// The former one has gone, or is about another table of the same name. Layers that show it begin
+// anew.
+void GeodatabaseFeatureTable::followTable(const std::shared_ptr<Core_cache>& cache,
+                                          const Data_source_ptr& present) {
+    const QPointer<QObject> alive(this);
+    const std::uint64_t count = descriptionCount_;
+    const bool isLost = isInitialized();
+    end();
+    if (!alive)
+        return;
+    QString reason = "Another program has removed or renamed the table \"" +
+                     QString::fromStdString(table_) + "\" of " + file_ + '.';
+    if (present) {
+        try {
+            bind(present, geodatabase_);
+            return emit initializeComplete({});
+        } catch (const std::exception&) {
+            reason = message_of_current_exception();
+        }
+    }
+    cache_ = cache;
+    descriptionCount_ = count;
+    returnListener_ =
+        listenToEdits(cache->get_shared_database(), this, [this] { followDescription(); });
+    setMissing(reason);
+    if (alive && isLost)
+        emit lost(reason);
 }
 
 void GeodatabaseFeatureTable::setGeodatabaseWithLayerId(Geodatabase* geodatabase, int layerId) {
@@ -97,7 +176,7 @@ void GeodatabaseFeatureTable::setGeodatabaseWithLayerName(Geodatabase* geodataba
 
 void GeodatabaseFeatureTable::bindLike(const GeodatabaseFeatureTable* other,
                                        Geodatabase* geodatabase) {
-    if (!other)
+    if (!other || !other->isInitialized())
         return;
     QString error;
     try {

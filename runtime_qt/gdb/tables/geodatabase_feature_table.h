@@ -54,6 +54,9 @@ public:
     FeatureTableType featureTableType() const override {
         return FeatureTableType::GeodatabaseFeatureTable;
     }
+    QString reasonWithoutData(const QString& usual) const override {
+        return returnListener_ ? whyMissing() : usual;
+    }
     QString tableName() const override { return info_->name(); }
     QString description() const override { return description_; }
     QString copyright() const override { return copyright_; }
@@ -187,6 +190,13 @@ signals:
     // The features have another table.
     void replaced();
 
+    // Another program has changed the fields, their domains or what else the description tells.
+    void described();
+
+    // Another program has removed or renamed it. It is not initialized until there is a table of
+    // that name again.
+    void lost(const QString& reason);
+
     // By the ids of the features that have related rows. The receiver owns the results. A failure
     // sends `queryError`, its own error, and then an empty completion.
     void queryRelatedComplete(const QMap<qint64, VorlRuntimeQt::FeatureResult*>& results);
@@ -211,6 +221,7 @@ protected:
     // Initializes the table from its source and the description stored with that, and sends no
     // signal. If it throws, the table is as it was.
     void bind(Data_source_ptr source, Geodatabase* geodatabase);
+    void tellEdits() override;
 
     // These run the job, and send its outcome as the answer for that feature.
     void answerAttachmentInfos(Job<QList<AttachmentInfo>> job, qint64 featureId);
@@ -220,6 +231,10 @@ protected:
 private:
     using Related_ids = QMap<qint64, QList<qint64>>;
 
+    void takeDescription(const QVariantMap& json, const Data_source_ptr& source,
+                         Geodatabase* geodatabase);
+    void followDescription();
+    void followTable(const std::shared_ptr<Core_cache>& cache, const Data_source_ptr& present);
     void bindLike(const GeodatabaseFeatureTable* other, Geodatabase* geodatabase);
     QList<Field> filterFields(const QStringList& names) const;
     std::unique_ptr<FeatureResult> resultOver(GeodatabaseFeatureTableIterator* iterator,
@@ -254,6 +269,11 @@ private:
     bool hasOwnershipRules_ = false;
     QList<Relationship> relationships_;
     Row_reader reader_;
+    std::weak_ptr<Core_cache> cache_;
+    std::string table_;                  // its name in the file
+    std::uint64_t descriptionCount_ = 0; // the cache's, when the description was read
+    uint descriptionHash_ = 0;
+    EditListener returnListener_; // while another program has taken the table away
     QHash<qint64, QPointer<Feature>> addedFeatures_;
     std::stop_source queries_;
     int lastInfosQuestion_ = 0;

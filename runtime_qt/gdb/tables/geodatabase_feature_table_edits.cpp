@@ -162,6 +162,18 @@ Row_values changed_values(const Core_gdb::Table_definition& table, const QVarian
     return values;
 }
 
+// Another program may have removed fields since a feature was read. That matters only to who has
+// changed their values.
+void drop_lost_fields(const Core_gdb::Table_definition& table, QVariantMap& attributes,
+                      QVariantMap& read) {
+    for (const QString& name : read.keys()) {
+        if (field_of_attribute(table, name))
+            continue;
+        if (read.take(name) == attributes.value(name))
+            attributes.remove(name);
+    }
+}
+
 // Services count characters or UTF-16's units, of which there are no fewer.
 void check_length(const Field_definition& field, const Core_gdb::Row_value& value) {
     if (field.get_type() != Value_type::string || field.get_width() <= 0 || value.is_null())
@@ -656,14 +668,17 @@ void GeodatabaseFeatureTable::updateRow(qint64 id, Feature& feature) {
     const Geometry geometry = feature.geometry();
 
     Core_cache::Data_source& source = *dataSource();
-    const QVariantMap attributes = attributes_for(*this, *source.describe(), feature);
+    QVariantMap attributes = attributes_for(*this, *source.describe(), feature);
+    QVariantMap known = read.attributes();
+    if (own)
+        drop_lost_fields(*source.describe(), attributes, known);
     // Only the feature of another table may bring fields that it has nothing in.
     const auto* const copied = qobject_cast<const GeodatabaseFeature*>(&feature);
     for (const QString& name : attributes.keys()) {
         if (!copied || copied->table() == this)
             require_field(field_of_attribute(*source.describe(), name), name);
     }
-    Row_values values = changed_values(*source.describe(), attributes, read.attributes());
+    Row_values values = changed_values(*source.describe(), attributes, known);
     values.erase(source.get_oid_field_name());
     values.erase(source.get_global_id_field_name());
     check_values(*source.lock_table(), values, stored);

@@ -965,6 +965,80 @@ private slots:
             QCOMPARE(finds.queryIdsAndWait(where(clause)), ids);
     }
 
+    void tablesFollowWhatAnotherProgramChanges() {
+        const std::string path = newPath(".gpkg");
+        Testing::write_geopackage(path, R"(
+            insert into gpkg_contents (table_name, data_type) values
+                ('huts', 'attributes'), ('walls', 'attributes');
+            create table gpkg_data_columns (table_name, column_name, name, title, constraint_name);
+            insert into gpkg_data_columns values ('huts', 'grade', null, null, 'grades');
+            create table gpkg_data_column_constraints (constraint_name, constraint_type, value, min,
+                min_is_inclusive, max, max_is_inclusive, description);
+            insert into gpkg_data_column_constraints (constraint_name, constraint_type, value)
+                values ('grades', 'enum', 'A'), ('grades', 'enum', 'B');
+            create table huts (id INTEGER PRIMARY KEY, name TEXT, phone TEXT, grade TEXT, note TEXT);
+            insert into huts values (1, 'Skogar', '123', 'A', 'old');
+            create table walls (id INTEGER PRIMARY KEY, length REAL))");
+        open(path);
+        GeodatabaseFeatureTable& huts = *m_survey->geodatabaseFeatureTableByLayerName("huts");
+        QSignalSpy edited(&huts, &FeatureTable::edited);
+        QSignalSpy described(&huts, &GeodatabaseFeatureTable::described);
+        QSignalSpy lost(&huts, &GeodatabaseFeatureTable::lost);
+        const auto outside = [&](const char* script) {
+            Vorl_runtimecore::Sqlite_rs::Connection(
+                path, Vorl_runtimecore::Sqlite_rs::Connection::Access::read_write)
+                .execute(script);
+        };
+        const auto names = [&] {
+            QStringList names;
+            for (const Field& field : huts.fields())
+                names.append(field.name());
+            return names.join(' ');
+        };
+        const auto set = [&](Feature& feature, const QString& name, const QVariant& value) {
+            feature.setAttributeValue(name, value);
+            return huts.updateFeature(1, &feature);
+        };
+
+        outside("update huts set name = 'Hvanngil'");
+        QTRY_COMPARE(edited.count(), 1);
+        QCOMPARE(described.count(), 0);
+        const Owned form(huts.feature(1));
+        QCOMPARE(form->attributeValue("name").toString(), "Hvanngil");
+
+        outside(
+            R"(alter table huts rename column phone to "call"; alter table huts drop column note;
+                   alter table huts add column height REAL;
+                   update gpkg_data_column_constraints set value = 'C' where value = 'B')");
+        for (const char* gone : {"phone", "note"})
+            QVERIFY(!set(*Owned(new Feature(Geometry(), {})), gone, "x"));
+        QTRY_COMPARE(described.count(), 1);
+        QCOMPARE(names(), "id name call grade height");
+        QCOMPARE(huts.feature(1)->attributes(), QVariantMap({{"id", 1},
+                                                             {"name", "Hvanngil"},
+                                                             {"call", "123"},
+                                                             {"grade", "A"},
+                                                             {"height", QVariant()}}));
+        QVERIFY(!set(*Owned(new Feature(Geometry(), {})), "grade", "B"));
+        QVERIFY(set(*form, "grade", "C")); // which still has the fields that have gone
+        QVERIFY(!set(*form, "phone", "456"));
+
+        outside("alter table huts rename to cabins; update gpkg_contents set table_name = 'cabins' "
+                "where table_name = 'huts'");
+        QTRY_COMPARE(lost.count(), 1);
+        QVERIFY(!huts.isInitialized() && huts.whyMissing().contains("huts"));
+        const auto* const cabins = m_survey->geodatabaseFeatureTableByLayerName("cabins");
+        QVERIFY(cabins && cabins->numberOfFeatures() == 1);
+
+        outside(R"(insert into gpkg_contents (table_name, data_type) values ('huts', 'features');
+                   insert into gpkg_geometry_columns values ('huts', 'place', 'POINT', 4326, 0, 0);
+                   create table huts (fid INTEGER PRIMARY KEY, place POINT, name TEXT))");
+        QTRY_VERIFY(huts.isInitialized());
+        QCOMPARE(names(), "fid name");
+        QVERIFY(huts.hasGeometry());
+        QCOMPARE(huts.addFeature(new Feature(Point(1, 2, SpatialReference(4326)), {})), 1);
+    }
+
     void aTextIsFoundWhateverIsInIt() {
         const char name[] = R"(L'Étoile, 50% _ C:\1)";
         m_trees->addFeature(new Feature(Point(1, 2, utm()), {{"Name", name}}));
