@@ -154,16 +154,24 @@ void Lat_lon_grid_renderer::calc_intersecting_geographic_(const Envelope_2D& ext
                   90 - lon_angle, request);
     }
 
-    // The border, which is also the antimeridian's line.
-    constexpr double rounding = 1e-6; // degrees
+    // The border, which is also the antimeridian's line. It has a label where that runs through the
+    // map and not along its edge.
+    constexpr double rounding = 1e-5; // degrees
     const bool wraps = request.display.is_wrap_around();
     const bool is_at_180 = east > Grid_util::c_max_lon_degrees - rounding;
+    const auto runs_through_map = [&] {
+        const double latitude = (south + north) / 2;
+        const Point_2D a = Grid_util::from_wgs84(Grid_util::c_max_lon_degrees, latitude, *cache_);
+        const Point_2D b = Grid_util::from_wgs84(Grid_util::c_min_lon_degrees, latitude, *cache_);
+        return Point_2D::distance(a, b) < request.display.units_per_pixel();
+    };
+    const bool is_named = is_at_180 && !axes.horizontal.empty() && (wraps || runs_through_map());
     if (!wraps)
         add_line_({west, south}, {west, north}, {}, {}, 0, request);
     add_line_({west, north}, {east, north}, {}, {}, 0, request);
     if (!wraps || is_at_180)
         add_line_({east, north}, {east, south},
-                  std::span(axes.horizontal).first(wraps ? axes.horizontal.size() : 0),
+                  std::span(axes.horizontal).first(is_named ? axes.horizontal.size() : 0),
                   lon_label_(180), lon_angle, request);
     add_line_({east, south}, {west, south}, {}, {}, 0, request);
 
