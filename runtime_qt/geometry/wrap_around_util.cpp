@@ -89,6 +89,36 @@ Geometry Wrap_around_util::within_world(const Geometry& given) {
     return folded.isEmpty() ? geometry : folded;
 }
 
+Geometry Wrap_around_util::area_to_search(const Geometry& given) {
+    const Geometry geometry = within_world(given);
+    const SpatialReference& reference = geometry.spatialReference();
+    if (reference.coordinateSystemType() != SpatialReferenceType::Projected)
+        return geometry;
+    const Envelope::Box world = reference.pannableExtent().box();
+    const Envelope::Box box = geometry.queryEnvelope().box();
+    const double margin = 1e-10 * world.get_width(); // 4 mm
+    if (world.is_empty() || (box.xmin > world.xmin + margin && box.xmax < world.xmax - margin))
+        return geometry;
+    const auto beyond_edge = [&](double x) {
+        return x <= world.xmin + margin   ? std::min(x, world.xmin - margin)
+               : x >= world.xmax - margin ? std::max(x, world.xmax + margin)
+                                          : x;
+    };
+    if (geometry.type() == GeometryType::Envelope)
+        return Envelope(beyond_edge(box.xmin), box.ymin, beyond_edge(box.xmax), box.ymax,
+                        reference);
+    if (geometry.type() != GeometryType::Polygon)
+        return geometry;
+    const Geometry_impl::Core area = geometry.getImpl()->core()->clone();
+    auto& vertices = static_cast<Core_geometry::Multi_path&>(*area);
+    for (std::int64_t i = 0; i < vertices.get_point_count(); ++i) {
+        const Core_geometry::Point_2D point = vertices.get_xy(i);
+        if (const double x = beyond_edge(point.x); x != point.x)
+            vertices.set_xy(i, x, point.y);
+    }
+    return Geometry_impl::create(area, reference);
+}
+
 Envelope Wrap_around_util::narrowest_extent(const Geometry& given) {
     const Geometry geometry = by_short_way(given);
     const Envelope plain = geometry.queryEnvelope();

@@ -27,6 +27,10 @@ public:
     // all stays as it is.
     static Geometry within_world(const Geometry& geometry);
 
+    // The same to search a service in. An area that ends at an edge of a projected world ends a
+    // little beyond it, as rounding puts what lies at 180° outside by a hundredth of a millimetre.
+    static Geometry area_to_search(const Geometry& geometry);
+
     // The narrowest extent on such a map that shows all parts of the geometry. It reaches beyond
     // the edge of the world when they lie on both sides of it.
     static Envelope narrowest_extent(const Geometry& geometry);

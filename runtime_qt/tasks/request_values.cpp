@@ -61,7 +61,7 @@ Geometry Shape::read(const QVariant& json) {
 QVariant Shape::write(const Geometry& geometry) {
     return geometry.isNull()
                ? QVariant()
-               : GeometryEngine::geometryToJson(Wrap_around_util::within_world(geometry));
+               : GeometryEngine::geometryToJson(Wrap_around_util::area_to_search(geometry));
 }
 
 QString Shape::type_of(const Geometry& geometry) {

@@ -54,7 +54,7 @@ QVariant DKFeaturesAsLayer::request_value() const {
         json["where"] = where_;
     if (!filter_.isEmpty()) {
         json["geometry"] = Service_json::parse(
-            GeometryEngine::geometryToJson(Wrap_around_util::within_world(filter_.geometry())));
+            GeometryEngine::geometryToJson(Wrap_around_util::area_to_search(filter_.geometry())));
         json["spatialRel"] = Query::fromSpatialRelationshipType(filter_.spatialRelationship());
     }
     if (avoidsRestricted_)

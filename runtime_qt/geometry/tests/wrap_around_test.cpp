@@ -46,6 +46,23 @@ TEST(Wrap_around, an_extent_across_the_edge_stays_narrow) {
     EXPECT_NEAR(GeometryEngine::projectedEnvelope(world, mercator).width(), 360 * degree, 10);
 }
 
+TEST(Wrap_around, a_search_up_to_the_edge_finds_what_rounding_put_beyond_it) {
+    const SpatialReference mercator(3857);
+    const double edge = 20037508.342789244, stored = 20037508.3428;
+    const Envelope east(2e7, 0, edge, 10, mercator);
+    for (const auto& [area, in_west, in_east] :
+         {std::tuple<Geometry, bool, bool>{east, false, true},
+          {Wrap_around_util::area_to_search(east), false, true}, // as a script hands it back
+          {Envelope(-edge, 0, -2e7, 10, mercator), true, false},
+          {Envelope(2e7, 0, edge + 1e5, 10, mercator), true, true},
+          {Envelope(0, 0, 2e7, 10, mercator), false, false}}) {
+        const Envelope box = Wrap_around_util::area_to_search(area).queryEnvelope();
+        EXPECT_EQ(box.xMin() < -stored, in_west) << box.xMin();
+        EXPECT_EQ(box.xMax() > stored, in_east) << box.xMax();
+        EXPECT_LT(std::max(-box.xMin(), box.xMax()), edge + 0.01);
+    }
+}
+
 TEST(Wrap_around, envelopes_on_both_sides_of_the_edge_lie_together) {
     const auto box = [](double west, double east, int wkid = 4326) {
         return Envelope(west, 0, east, 1, SpatialReference(wkid));

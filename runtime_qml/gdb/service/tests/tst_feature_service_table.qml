@@ -179,11 +179,12 @@ MapTestCase {
         run(map.table, "applyFeatureEdits", completed)
         compare(service.rows(0).slice(3).map(row => Math.round(row.geometry.x - edge)),
                 [-50, Math.round(50 - 2 * edge)])
+        service.edit(0, { Note: "on it", geometry: { x: -20037508.3428, y: 7086000 } }) // as rounded
 
         map.table.refreshFeatures(false)
         map.extent = envelope(edge - 128, 7086000 - 128, edge + 128, 7086000 + 128)
         const idsAt = x => map.features.findFeatures(x, 128, 3, 5)
-        eventually(() => [idsAt(78), idsAt(178)], [["4"], ["5"]])
+        eventually(() => [idsAt(78), idsAt(128), idsAt(178)], [["4"], ["6"], ["5"]])
         const place = map.toMapPoint(178, 128)
         compare(Math.round(map.toScreenPoint(place.normalizeCentralMeridianOfGeometry()).x), 178)
     }
