@@ -112,7 +112,9 @@ public:
         const auto lock = locks_.find(path);
         if (lock == locks_.end())
             return;
+        const bool was_first = lock->second.users[0].file == file;
         std::erase_if(lock->second.users, [&](const User& user) { return user.file == file; });
+        lock->second.admits_others |= was_first; // if it did not wait for the others to the end
         if (lock->second.users.empty())
             locks_.erase(lock);
         others_left_.notify_all();
