@@ -18,6 +18,7 @@
 //
 // Another program may change the fields of an open table, or their domains. Within seconds the
 // table has them, too, and tells it by `featureTableStatusChanged`, though its status is the same.
+// So it does when a sync brings other domains or types.
 // One that such a program removes or renames ends with an `error`, until there is one of its name
 // again.
 //

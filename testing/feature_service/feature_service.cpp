@@ -186,6 +186,7 @@ public:
     int rowLimit = 1000;
     bool keepsGlobalIds = true;
     bool notesCreators = false;
+    DescriptionChange descriptionChange;
     std::optional<std::pair<QString, QString>> login;
     QStringList tokens;
     std::map<Request, std::deque<Trouble>> troubles;
@@ -265,6 +266,8 @@ private:
             }
             json["fields"] = fields;
         }
+        if (descriptionChange)
+            descriptionChange(layer, json);
         return json;
     }
 
@@ -402,6 +405,11 @@ void FeatureService::setRowLimit(int rows) {
 void FeatureService::setNotesCreators(bool does) {
     const std::lock_guard lock(d->mutex);
     d->notesCreators = does;
+}
+
+void FeatureService::changeDescriptions(DescriptionChange change) {
+    const std::lock_guard lock(d->mutex);
+    d->descriptionChange = std::move(change);
 }
 
 void FeatureService::setKeepsGlobalIds(bool does) {

@@ -128,6 +128,9 @@ public:
     void setKeepsGlobalIds(bool does);
     // Whether "Status" has who has added an observation from now on, and "Seen" when.
     void setNotesCreators(bool does);
+    // Changes what the service says of its layers from now on. Replicas are made as before.
+    using DescriptionChange = std::function<void(int layer, QVariantMap& description)>;
+    void changeDescriptions(DescriptionChange change);
     // How often each new job says "InProgress" first; 0 at first.
     void setJobPolls(int polls);
     // Makes the replicas to come larger by about so much.

@@ -6,6 +6,7 @@
 #include "core/geodatabase/base/text.h"
 #include "core/geodatabase/database/database.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "core/map_renderer/feature_cache/layer_schema.h"
 #include "core/map_renderer/feature_cache/service_items.h"
 
 #include <sqlite3.h>
@@ -167,6 +168,12 @@ void Feature_cache::open_source_(const Service_info& info) {
 bool Feature_cache::follow_others() {
     return database_->follow_others(
         [this](Shared_database::Access& access) { return renew_sources_(access); });
+}
+
+void Feature_cache::renew_description(const std::string& table, const std::string& description) {
+    Shared_database::Access access = get_database();
+    renew_layer_description(*access.database(), table, description);
+    renew_sources_(access);
 }
 
 // Whether anything may be described otherwise. The tables of a service's layers stay as that has

@@ -92,7 +92,10 @@ public:
     // longer, and one of a new table is.
     bool follow_others();
 
-    // Grows when others may have changed how the tables are described.
+    // Stores what the service says of a table's layer now; see renew_layer_description.
+    void renew_description(const std::string& table, const std::string& description);
+
+    // Grows when a sync or others may have changed how the tables are described.
     std::uint64_t get_description_count() const { return description_count_; }
 
     // The source of the table of that name; null if there is none.

@@ -5,6 +5,8 @@
 #include "core/geodatabase/base/type_names.h"
 #include "core/geodatabase/database/database.h"
 #include "core/geodatabase/definitions/domain.h"
+#include "core/geodatabase/tables/domain_schema.h"
+#include "core/map_renderer/feature_cache/service_items.h"
 
 namespace Vorl_runtimecore::Map_renderer {
 
@@ -58,6 +60,7 @@ bool holds_integers(Value_type type) {
 class Layer_schema {
 public:
     explicit Layer_schema(const std::string& name) { table_.set_name(name); }
+    explicit Layer_schema(Geodatabase::Table_definition stored) : table_(std::move(stored)) {}
 
     void define_shape(const JSON_object& layer, Geometry::Geometry_type type,
                       const Geometry::Spatial_reference* reference) {
@@ -106,7 +109,77 @@ public:
         transaction->commit();
     }
 
+    // For a table that is stored there.
+    void renew(Geodatabase::Database& database, const JSON_object& layer) {
+        const Geodatabase::Table_definition before = table_;
+        stored_ = &database;
+        const JSON_array& fields = as_array(layer["fields"]);
+        for (std::size_t i = 0; i < fields.size(); ++i) {
+            const JSON_object& json = as_object(fields[i]);
+            if (!table_.find_field(json.get_string("name")))
+                continue;
+            Field_definition field = table_.get_field(json.get_string("name"));
+            std::string domain =
+                json.has_pair("domain")
+                    ? define_domain_(*json.get_JSON_object("domain"), field.get_type())
+                    : "";
+            if (!Geodatabase::same_name(domain, field.get_domain())) {
+                field.set_domain(std::move(domain));
+                table_.alter_field(field);
+            }
+        }
+        // Types that only the service's symbols tell apart are no subtypes of the table.
+        if (table_.get_subtypes_enabled() && is_stated(layer, "types") &&
+            as_array(layer["types"]).size() > 0) {
+            const std::int32_t usual = table_.get_default_subtype();
+            table_.disable_subtypes();
+            define_types_(stated_text(layer, "typeIdField"), as_array(layer["types"]));
+            if (table_.get_subtype_exists(usual))
+                table_.set_default_subtype(usual);
+        }
+        bool has_lost_domain = false; // which was put into another's place
+        for (auto& domain : domains_)
+            std::visit([&](auto& given) { has_lost_domain |= renew_domain_(database, given); },
+                       domain);
+        if (has_lost_domain || !allows_the_same_(before, table_))
+            database.update(table_);
+    }
+
 private:
+    static bool allows_the_same_(const Geodatabase::Table_definition& a,
+                                 const Geodatabase::Table_definition& b) {
+        return a.get_subtypes() == b.get_subtypes() &&
+               std::ranges::all_of(a.get_fields(), [&](const Field_definition& field) {
+                   const Field_definition& other = b.get_field(field.get_name());
+                   return Geodatabase::same_name(field.get_domain(), other.get_domain()) &&
+                          std::ranges::all_of(a.get_subtypes(), [&](const auto& subtype) {
+                              return Geodatabase::same_name(
+                                  field.get_domain_for_subtype(subtype.first),
+                                  other.get_domain_for_subtype(subtype.first));
+                          });
+               });
+    }
+
+    // Whether one of another kind had the name, which takes it off its fields.
+    template <class Kind>
+    static bool renew_domain_(Geodatabase::Database& database, Kind& domain) {
+        using Geodatabase::Details::Domain_schema;
+        const auto shared = database.shared_from_this();
+        const auto stored = Domain_schema::find(shared, domain.get_name());
+        const bool is_other = stored && stored->get_item_type() != domain.get_item_type();
+        if (is_other)
+            Domain_schema::delete_item(shared, domain.get_name());
+        if (!stored || is_other) {
+            database.create(domain);
+            return is_other;
+        }
+        domain.set_description(stored->get_description());
+        domain.set_merge_policy(stored->get_merge_policy());
+        domain.set_split_policy(stored->get_split_policy());
+        database.update(domain);
+        return false;
+    }
+
     void define_fields_(const JSON_array& fields, const std::string& object_id_field) {
         for (std::size_t i = 0; i < fields.size(); ++i) {
             const JSON_object& json = as_object(fields[i]);
@@ -137,6 +210,11 @@ private:
         if (json.size() == 0)
             return "";
         const std::string& name = json.get_string("name");
+        if (stored_) { // fields of several types may share it
+            const auto known =
+                Geodatabase::Details::Domain_schema::find(stored_->shared_from_this(), name);
+            type = known ? known->get_field_type() : type;
+        }
         if (json.get_string("type") == "range")
             define_range_domain_(name, type, as_array(json["range"]));
         else if (json.get_string("type") == "codedValue")
@@ -235,7 +313,8 @@ private:
     }
 
     Geodatabase::Table_definition table_;
-    std::array<std::string, 4> tracking_; // creator, creation date, editor, edit date
+    Geodatabase::Database* stored_ = nullptr; // where it is, if it was stored before
+    std::array<std::string, 4> tracking_;     // creator, creation date, editor, edit date
     std::vector<std::variant<Geodatabase::Range_domain, Geodatabase::Coded_value_domain>> domains_;
 };
 
@@ -306,6 +385,21 @@ void create_layer_table(Geodatabase::Database& database, const std::string& name
         schema.define_shape(layer, geometry_type, reference.get());
     schema.define(layer);
     schema.store(database);
+}
+
+void renew_layer_description(Geodatabase::Database& database, const std::string& table,
+                             const std::string& description) {
+    const Service_items* const items = Service_items::find(database);
+    if (!items)
+        throw_invalid_service_json();
+    const auto transaction = database.start_transaction();
+    Layer_schema(database.describe<Geodatabase::Table>(table))
+        .renew(database, JSON_object(description));
+    database.get_connection_().connection().run(std::string("update ") + items->table + " set " +
+                                                    items->info_column +
+                                                    " = ? where DatasetName = ? collate nocase",
+                                                description, Geodatabase::unquote_name(table));
+    transaction->commit();
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

@@ -31,6 +31,12 @@ void create_layer_table(Geodatabase::Database& database, const std::string& name
                         const Common::JSON_object& layer, Geometry::Geometry_type geometry_type,
                         const std::shared_ptr<Geometry::Spatial_reference>& reference);
 
+// Stores what the service says of the table's layer now, and has the table allow the values that
+// this allows, with its domains and types. Fields that either lacks are left alone. All of it or
+// nothing.
+void renew_layer_description(Geodatabase::Database& database, const std::string& table,
+                             const std::string& description);
+
 // Whether the object has such a member. Services write null for what they do not say.
 bool is_stated(const Common::JSON_object& object, std::string_view name);
 

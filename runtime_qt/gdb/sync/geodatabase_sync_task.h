@@ -160,6 +160,8 @@ private:
                                 SyncGeodatabaseParameters request, QString path);
     Job<bool> areRowsLeftAlone_(Connect_message address, Replica replica, int mostTimes,
                                 bool ifUnknown = false);
+    static Job<> renewDomains_(Connect_message address, Replica replica,
+                               SyncGeodatabaseParameters parameters);
     Job<bool> wouldReplaceOthersEdits_(Run_ptr run, Connect_message address, Replica replica,
                                        Sync_process_recovery_info& record);
     Job<bool> mustGiveWay_(Run_ptr run, Replica replica, Sync_process_recovery_info& record,

@@ -337,6 +337,8 @@ auto GeodatabaseSyncTask::sync_(Run_ptr run, Connect_message service,
         record.begin(request, replica.upload_generation());
         exchanged = co_await exchangeEdits_(run, service, replica, record, exchanged.result);
     }
+    if (parameters.syncDirection() != SyncDirectionUpload)
+        co_await renewDomains_(service, replica, parameters);
     co_await on_pool(removeUnusedRecords_, root, replica.path(), turn);
     if (uploads)
         co_await on_pool(trim, replica);
@@ -511,6 +513,26 @@ Job<bool> GeodatabaseSyncTask::areRowsLeftAlone_(Connect_message address, Replic
                           << "cannot ask for single rows:" << message_of_current_exception();
     }
     co_return ifUnknown;
+}
+
+// Deltas don't tell which values the service's fields take, and that changes in the middle of a
+// season. The edits are through by now, so a failure only leaves it to the next sync.
+Job<> GeodatabaseSyncTask::renewDomains_(Connect_message address, Replica replica,
+                                         SyncGeodatabaseParameters parameters) {
+    try {
+        const QList<int> layers =
+            co_await on_pool(&Replica::layers_with_domains, replica, parameters);
+        for (const int layer : layers) {
+            Service_request question = Service_request(address).below('/' + QString::number(layer));
+            question.light();
+            const QVariantMap description = co_await request_json(question);
+            co_await on_pool(&Replica::renew_domains, replica, layer, description);
+        }
+    } catch (const std::exception&) {
+        qInfo().noquote() << "Sync of" << replica.path()
+                          << "cannot take over the values that the service's fields take:"
+                          << message_of_current_exception();
+    }
 }
 
 auto GeodatabaseSyncTask::wouldReplaceOthersEdits_(Run_ptr run, Connect_message address,

@@ -15,6 +15,7 @@
 #include "core/geodatabase/sync/upload_delta.h"
 #include "core/geodatabase/sync/upload_trace.h"
 #include "core/map_renderer/feature_cache/feature_source.h"
+#include "runtime_qt/core/json_helper.h"
 #include "runtime_qt/gdb/tables/geodatabase_table_util.h"
 
 #include <QDebug>
@@ -45,6 +46,37 @@ Replica::Edit_errors edit_errors_of(const std::vector<Core_gdb::Sync_error>& rec
             errors.last().setLayerId(int(dataset->layer_id));
     }
     return errors;
+}
+
+void for_each_layer(const Core_cache& cache, const auto& visit) {
+    for (const auto& source : cache.get_feature_sources())
+        visit(*source);
+    for (const auto& source : cache.get_data_sources())
+        visit(*source);
+}
+
+QVariantMap domain_in(const QVariantMap& field) {
+    return field["domain"].toMap();
+}
+
+// The layer's stored description, with the domains and types of the service's present one.
+QVariantMap with_domains_of(const QVariantMap& present, QVariantMap stored) {
+    QMap<QString, QVariantMap> fields;
+    for (const QVariant& field : present["fields"].toList())
+        fields.insert(field.toMap()["name"].toString(), field.toMap());
+    QVariantList merged = stored["fields"].toList();
+    for (QVariant& each : merged) {
+        QVariantMap field = each.toMap();
+        const auto known = fields.constFind(field["name"].toString());
+        if (known == fields.constEnd() || domain_in(*known) == domain_in(field))
+            continue;
+        field["domain"] = known->value("domain");
+        each = field;
+    }
+    stored["fields"] = merged;
+    if (!fields.isEmpty() && present["types"].toList() != stored["types"].toList())
+        stored["types"] = present["types"];
+    return stored;
 }
 
 // Whether the request lets the layer sync, and not in the excluded direction alone. Without a list
@@ -357,6 +389,37 @@ QString Replica::changed_fields_in(const QString& delta_path) const {
     tables.removeAll("");
     tables.removeDuplicates();
     return tables.join("; ");
+}
+
+QList<int> Replica::layers_with_domains(const SyncGeodatabaseParameters& request) const {
+    QList<int> layers;
+    for_each_layer(*cache_, [&](const Core_cache::Data_source& source) {
+        const int id = source.get_service_id();
+        if (id < 0 || !includes_layer(request, id, SyncDirectionUpload))
+            return;
+        const QVariantMap layer = Geodatabase_table_util::describe_as_layer(source);
+        const QVariantList fields = layer["fields"].toList();
+        if (!layer["types"].toList().isEmpty() ||
+            std::ranges::any_of(
+                fields, [](const auto& field) { return !domain_in(field.toMap()).isEmpty(); }))
+            layers.append(id);
+    });
+    return layers;
+}
+
+void Replica::renew_domains(int layer_id, const QVariantMap& description) const {
+    for_each_layer(*cache_, [&](const Core_cache::Data_source& source) {
+        if (source.get_service_id() != layer_id)
+            return;
+        const QVariantMap stored = Geodatabase_table_util::describe_as_layer(source);
+        const QVariantMap present = with_domains_of(description, stored);
+        if (present == stored)
+            return;
+        cache_->renew_description(source.get_table_name(),
+                                  JSON_helper::variant_to_JSON(present).toStdString());
+        qInfo().noquote() << "The fields of" << source.get_name().c_str() << "in" << path_
+                          << "take the values that the service has for them now.";
+    });
 }
 
 qint64 Replica::upload_generation() const {

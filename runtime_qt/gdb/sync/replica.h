@@ -80,6 +80,13 @@ public:
     // How the service's fields in this delta differ from those here, for the log.
     QString changed_fields_in(const QString& delta_path) const;
 
+    // The layers that the request lets download and whose fields take only some values, by their
+    // ids.
+    QList<int> layers_with_domains(const SyncGeodatabaseParameters& request) const;
+
+    // Which values these are now, and the types, come from the layer's description by the service.
+    void renew_domains(int layer_id, const QVariantMap& description) const;
+
     // Tells the latest upload from every other, and from itself before its edits were undone.
     qint64 upload_generation() const;
     bool has_unanswered_upload() const;

@@ -190,7 +190,8 @@ signals:
     // The features have another table.
     void replaced();
 
-    // Another program has changed the fields, their domains or what else the description tells.
+    // A sync or another program has changed the fields, their domains or what else the description
+    // tells.
     void described();
 
     // Another program has removed or renamed it. It is not initialized until there is a table of

@@ -3,6 +3,7 @@
 #include "runtime_qt/gdb/service/geodatabase_feature_service_table.h"
 #include "runtime_qt/gdb/sync/replica.h"
 #include "runtime_qt/gdb/sync/tests/outing.h"
+#include "runtime_qt/services/schema/domain.h"
 #include "testing/full_disk.h"
 #include "utility_qt/file_utility.h"
 #include "utility_qt/json_utility.h"
@@ -1267,6 +1268,54 @@ private slots:
         Geodatabase former(outing.folder.filePath("visits_former.geodatabase"));
         QCOMPARE(
             former.geodatabaseFeatureTableByLayerId(FeatureService::Visits)->numberOfFeatures(), 3);
+    }
+
+    // "done" has given way to "closed", and there are new kinds.
+    void fieldsTakeTheValuesThatTheServiceHasForThemNow() {
+        Outing outing;
+        QCOMPARE(outing.generate(), "done");
+        const auto update = [&](qint64 id, const QVariantMap& attributes) {
+            Feature change({}, attributes);
+            return outing.observations().updateFeature(id, &change);
+        };
+        QVERIFY(update(2, {{"Status", "done"}}));
+        outing.service.changeDescriptions([](int layer, QVariantMap& description) {
+            if (layer != FeatureService::Observations)
+                return;
+            QByteArray json =
+                QJsonDocument::fromVariant(description).toJson(QJsonDocument::Compact);
+            json.replace(R"({"code":"done","name":"Done"})", R"({"code":"closed","name":"Closed"})")
+                .replace("[1,100]", "[1,500]")
+                .replace(R"("types":[)", R"("types":[{"id":7,"name":"Nest","domains":{"Status":)"
+                                         R"({"type":"codedValue","name":"Nests","codedValues":)"
+                                         R"([{"code":"empty","name":"Empty"}]}}},)");
+            description = QJsonDocument::fromJson(json).toVariant().toMap();
+        });
+        outing.service.edit(
+            0, {{"GlobalID", outing.service.rows(0)[0]["GlobalID"]}, {"Status", "closed"}});
+        QSignalSpy renewed(&outing.observations(), &GeodatabaseFeatureTable::described);
+        QCOMPARE(outing.sync(), "done");
+        QCOMPARE(outing.service.rows(0)[1]["Status"], "done"); // was entered before
+        QVERIFY(renewed.count() == 1 || renewed.wait());
+        for (int opened = 0; opened < 2; ++opened) {
+            GeodatabaseFeatureTable& observations = outing.observations();
+            const Field status = observations.field("Status");
+            QCOMPARE(qobject_cast<CodedValueDomain*>(status.domain())->codedValues().keys(),
+                     QStringList({"closed", "open"}));
+            QCOMPARE(observations.featureType("7").name(), "Nest");
+            QVERIFY(update(3, {{"Status", "closed"}, {"Count", 101 + opened}}));
+            QVERIFY(update(1, {{"Kind", 7}, {"Status", "empty"}}));
+            QVERIFY(update(2, {{"Note", "still done"}}));
+            QTest::ignoreMessage(QtWarningMsg, QRegularExpression("domain"));
+            QVERIFY(!update(3, {{"Status", "done"}}));
+            QCOMPARE(outing.sync(), "done");
+            QCOMPARE(outing.service.rows(0)[2]["Count"], 101 + opened);
+            const QString path = outing.geodatabase->path();
+            outing.geodatabase.reset();
+            outing.geodatabase = std::make_unique<Geodatabase>(path);
+        }
+        QCOMPARE(valuesOf(outing.service.rows(0), "Status"),
+                 QStringList({"closed", "done", "empty"}));
     }
 
     // The service has renamed "Zustan" to "Status" since the file was made.
