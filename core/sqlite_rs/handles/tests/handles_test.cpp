@@ -9,12 +9,15 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <random>
 #include <sqlite3.h>
 #include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace Vorl_runtimecore::Sqlite_rs {
 namespace {
@@ -346,6 +349,40 @@ TEST(Handles, a_file_on_a_server_loses_its_log) {
         EXPECT_FALSE(std::filesystem::exists(file + "-wal"));
         other = edit("PRAGMA journal_mode = WAL; INSERT INTO t VALUES (3)");
     }
+}
+
+// As with some file servers, each lock belongs to the descriptor by which it was taken.
+TEST(Handles, several_readers_leave_no_lock_on_a_server) {
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.write("server/a.db", "");
+    sqlite3_vfs* const vfs = sqlite3_vfs_find(nullptr);
+    const auto lock_by_descriptor = [](int descriptor, int command, struct flock* lock) {
+        if (command == F_SETLK)
+            lock->l_pid = 0;
+        return fcntl(descriptor, command == F_SETLK ? F_OFD_SETLK : command, lock);
+    };
+    int (*const replaced)(int, int, struct flock*) = lock_by_descriptor;
+    vfs->xSetSystemCall(vfs, "fcntl", reinterpret_cast<sqlite3_syscall_ptr>(replaced));
+    Connection first(file, Access::create), second(file, Access::read_only);
+    first.execute("CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+    Statement row = first.prepare("SELECT * FROM t");
+    ASSERT_TRUE(row.step());
+    std::promise<void> began;
+    const auto reader = std::async(std::launch::async, [&] {
+        Statement later = second.prepare("SELECT * FROM t");
+        EXPECT_TRUE(later.step());
+        began.set_value();
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    });
+    began.get_future().wait();
+    row.reset();
+    reader.wait();
+    const int other = open(file.c_str(), O_RDWR);
+    struct flock whole {};
+    whole.l_type = F_WRLCK;
+    EXPECT_EQ(fcntl(other, F_OFD_SETLK, &whole), 0);
+    close(other);
+    vfs->xSetSystemCall(vfs, "fcntl", nullptr);
 }
 
 // SQL that comes with a file makes much of little, in every place where a file can have it.
