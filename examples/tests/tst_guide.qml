@@ -94,7 +94,7 @@ TestCase {
         for (const [locale, text, number] of numbers)
             compare(app.typedNumber(Qt.locale(locale), text), number, locale + " " + text)
 
-        const day = new Date(2026, 4, 7, 12)
+        const day = app.middleOfDay(2026, 4, 7)
         const days = [["ar_JO", "7/5/2026"], ["ar_JO", "٠٧/٠٥/٢٠٢٦"], ["en_GB", "07/05/26"], ["en_GB", "٧/٥/٢٠٢٦"],
                       ["en_US", "5/7/2026"], ["de_DE", "7.5.2026"], ["hu_HU", "2026. 05. 07."], ["ja_JP", "2026/05/07"], ["fr_FR", "2026-05-07"], ["ar_MA", "2026/5/7"], ["C", "7 May 2026"],
                       ["ja_JP", "２０２６／５／７"], ["ja_JP", "2026年5月7日"], ["pt_BR", "7 mai 2026"], ["pt_BR", "7 mai. 2026"]]
@@ -105,7 +105,7 @@ TestCase {
                        ["ko_KR", "2026년 12월 31일"], ["sl_SI", "31. decembra 2026"], ["pl_PL", "31 grudzień 2026"],
                        ["lv_LV", "31. decembrī 2026"], ["ar_JO", "31 كانون الأول 2026"], ["ca_ES", "31 de desembre de 2026"]]
         for (const [locale, text] of named)
-            compare(app.typedDay(Qt.locale(locale), text), new Date(2026, 11, 31, 12), locale + " " + text)
+            compare(app.typedDay(Qt.locale(locale), text), app.middleOfDay(2026, 11, 31), locale + " " + text)
         compare(app.typedDay(Qt.locale("fr_FR"), "mar 5 mai 2026"), null) // "mar" is Tuesday here, and like "mars"
         compare(app.typedDay(Qt.locale("cs_CZ"), "5. červenci 2026"), null) // like two months
         for (const text of ["31.4.2026", "7.5.", "7. Mai", "", "7.5.202", "7.5.2026 3", "26 Mai 31", "7 May 2026"])
@@ -115,7 +115,7 @@ TestCase {
         compare(app.typedDay(Qt.locale("zh_TW"), "98/5/7"), null) // of the Republic's
         compare(app.typedDay(Qt.locale("ne_NP"), "२०८३/०९/१६"), null) // of Nepal's
         compare(app.typedDay(Qt.locale("en_IN"), "७/५/२०२६"), day)
-        const old = new Date(1979, 6, 15, 12)
+        const old = app.middleOfDay(1979, 6, 15)
         for (const locale of ["el_GR", "de_DE", "en_US", "hu_HU", "ja_JP", "ar_EG", "fa_IR", "th_TH"])
             compare(app.typedDay(Qt.locale(locale), app.shownDay(Qt.locale(locale), old.getTime())), old, locale)
         compare([app.dayText(new Date(2026, 4, 7).getTime()), app.dayText(null)], ["2026-05-07", null])
