@@ -122,8 +122,10 @@ void QmlFeatureLayer::setFeatureTable(QmlFeatureTable* table) {
 void QmlFeatureLayer::onTableStatusChanged() {
     const VorlRuntimeQt::FeatureTable* const table = m_table->rtFeatureTable();
     if (table && table != rtFeatureLayer()->featureTable())
-        createFeatureLayer();
-    else
+        return createFeatureLayer();
+    const QPointer<QmlFeatureLayer> alive(this);
+    checkDefinition(); // its fields may have other names now
+    if (alive)
         emit geometryTypeChanged(); // which a service tells late
 }
 

@@ -51,8 +51,7 @@ QmlTimeExtent* QmlKartixDynamicMapServiceLayer::timeInterval() const {
 }
 
 void QmlKartixDynamicMapServiceLayer::setTimeInterval(QmlTimeExtent* interval) {
-    if (!interval)
-        setPropertyNullWarning("timeInterval");
+    acceptObject("timeInterval", &QmlKartixDynamicMapServiceLayer::setTimeInterval, interval);
     if (linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval))
         emit timeIntervalChanged();
 }

@@ -139,8 +139,7 @@ QmlTimeExtent* OnlineLayer::timeInterval() const {
 }
 
 void OnlineLayer::setTimeInterval(QmlTimeExtent* interval) {
-    if (!interval)
-        setPropertyNullWarning("timeInterval");
+    acceptObject("timeInterval", &OnlineLayer::setTimeInterval, interval);
     m_interval.keep(interval);
     if (linkPart(rt(), "timeInterval", &Runtime::timeInterval, &Runtime::setTimeInterval, interval))
         emit timeIntervalChanged();

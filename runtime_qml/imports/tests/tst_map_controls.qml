@@ -436,10 +436,11 @@ MapTestCase {
         tryCompare(view.gridView, "count", 2)
         eventually(() => String(grabImage(view).pixel(100, 60)), "#ff00ff")
 
-        server.answer("*/search?q=oaks", [{ hangUp: true }, { hangUp: true }, { json: { results } }])
+        server.answer("*/search?q=oaks", { hangUp: true })
         view.query = "oaks"
         tryVerify(() => findChild(view, "failure").text !== "" && view.gridView.count === 0)
         verify(view.waitingForNetwork)
+        server.answer("*/search?q=oaks", { json: { results } })
         findChild(view, "retry").due()
         tryCompare(view.gridView, "count", 2)
         compare([findChild(view, "failure").text, view.waitingForNetwork], ["", false])

@@ -26,6 +26,14 @@ MapTestCase {
     }
     Component { id: bareMaps; Map { width: 256; height: 256 } }
     Component { id: layers; KartixFeatureLayer { readonly property string title: name + (hasRenderer ? ":" : "") } }
+    Component {
+        id: periods
+
+        KartixFeatureLayer {
+            property int start: 2000
+            timeInterval: TimeExtent { startDate: new Date(start); endDate: new Date(9000) }
+        }
+    }
     Component { id: views; Repeater { delegate: Item { readonly property var id: () => modelData.uniqueId } } }
     Component {
         id: repeaters
@@ -207,6 +215,16 @@ MapTestCase {
         layer.queryFeatures({ where: "1=1", geometryPrecision: 0 })
         tryCompare(layer, "queryFeaturesStatus", Enums.QueryFeaturesStatusCompleted)
         compare([layer.graphics[0].attributes.Note, layer.graphics[0].geometry.x], ["1476200", 1476200.25])
+    }
+
+    function test_followsTheTimesOfItsInterval() {
+        server.answer("/2", { json: { name: "Counts", capabilities: "Query", timeInfo: { startTimeField: "Seen" } } })
+        server.answer("/2/query", { json: { features: [] } })
+        const layer = createTemporaryObject(periods, test, { url: server.url("/2") })
+        shown(layer)
+        tryVerify(() => server.requestCount("/2/query?time=2000*9000") > 0)
+        layer.start = 3000
+        tryVerify(() => server.requestCount("/2/query?time=3000*9000") > 0)
     }
 
     function test_aCollectionHidesGraphicsThatWereAddedBeforehand() {
