@@ -119,8 +119,12 @@ Number Variant::value_as_number() const {
 
 std::optional<double> Variant::number_if_any() const {
     const auto* text = get_if<std::string>();
-    if (!text)
-        return value_as_number<double>();
+    if (!text) {
+        using enum Type;
+        const Type kind = type();
+        const bool is_number = kind != empty && kind != null && kind != other && kind != guid;
+        return is_number ? std::optional(value_as_number<double>()) : std::nullopt;
+    }
     double value = 0;
     const std::size_t length = Common::String_utils::str_to_double(*text, value);
     if (length == 0 || is_out_of_range(value, std::string_view(*text).substr(0, length)))

@@ -86,8 +86,8 @@ public:
     template <class Number>
     Number value_as_number() const;
 
-    // The same as a double, but nothing for a text that is empty or would throw, nor for one whose
-    // digits go on: "12 cm" is 12, and "3,5" is not 3.
+    // The same as a double, but nothing for what is no number: empty, null, other and a GUID, and a
+    // text that is empty or would throw, or whose digits go on: "12 cm" is 12, and "3,5" is not 3.
     std::optional<double> number_if_any() const;
 
 private:

@@ -7,9 +7,9 @@
 
 #include <optional>
 
-// The QML type ClassBreakInfo is one class of a ClassBreaksRenderer. It holds the values above its
-// `minimum`, up to its `maximum`, and has neither at first. Without a `minimum` it begins where the
-// class before it ends.
+// The QML type ClassBreakInfo is one class of a ClassBreaksRenderer. It holds the values from its
+// `minimum` up to its `maximum`, and has neither at first. A value at which one class ends and the
+// next begins is in the lower one. Without a `minimum` it begins where the class before it ends.
 class QmlClassBreakInfo : public QmlValue<VorlRuntimeQt::ClassBreakInfo> {
     Q_OBJECT
     QML_PROPERTY(double, minimum, setMinimum, m_value)
@@ -49,8 +49,7 @@ class QmlClassBreaksRenderer : public QmlRenderer {
     // What a legend says beside the `defaultSymbol`.
     QML_PROPERTY(QString, defaultLabel, setDefaultLabel, rt())
     // The lowest value of all, which belongs to the first class. That begins here if it has no
-    // `minimum`; without either, it holds its `maximum` alone. With one, it holds the values above
-    // that, so write the same here, or nothing (NaN): then it includes its `minimum`, too.
+    // `minimum`; without either, it holds its `maximum` alone.
     QML_PROPERTY(double, minimumValue, setMinimumValue, rt())
     Q_PROPERTY(QString normalizationField READ normalizationField WRITE setNormalizationField NOTIFY
                    normalizationFieldChanged)

@@ -106,18 +106,27 @@ const Symbol_ptr& Class_breaks_renderer::symbol_for_(double value) const {
             return info.symbol;
         previous_end = info.max_value;
     }
+    // People also write ranges with gaps between them, such as 0 to 25 and 26 to 50.
+    for (const Class_break_info& info : breaks_)
+        if (std::abs(value - info.min_value) < tolerance_)
+            return info.symbol;
     return default_symbol();
+}
+
+const Symbol_ptr& Class_breaks_renderer::symbol_for_(std::optional<double> value,
+                                                     std::optional<double> divisor) const {
+    const bool lacks_divisor = !divisor && normalization_type_ == Normalization_type::by_field;
+    if (!value || lacks_divisor)
+        return default_symbol();
+    return symbol_for_(normalized_(*value, divisor.value_or(0)));
 }
 
 Symbol_ptr Class_breaks_renderer::get_symbol(const Graphic_base_ptr& graphic) const {
     if (!graphic)
         return nullptr;
-    const std::optional<double> value = graphic->get_number(attribute_field_);
-    if (!value || graphic->get_attribute(attribute_field_).type() == Values::Variant::Type::other)
-        return default_symbol();
-    const double divisor =
-        normalization_field_.empty() ? 0 : graphic->get_number(normalization_field_).value_or(0);
-    return symbol_for_(normalized_(*value, divisor));
+    const std::optional<double> divisor =
+        normalization_field_.empty() ? 0 : graphic->get_number(normalization_field_);
+    return symbol_for_(graphic->get_number(attribute_field_), divisor);
 }
 
 const Symbol_ptr& Class_breaks_renderer::get_symbol(const Geodatabase::Cursor& cursor,
@@ -128,12 +137,9 @@ const Symbol_ptr& Class_breaks_renderer::get_symbol(const Geodatabase::Cursor& c
     const bool has_divisor = !normalization_field_.empty();
     if (!has(attribute_field_) || (has_divisor && !has(normalization_field_)))
         return default_symbol();
-    const std::optional<double> value = number_of_field(cursor, attribute_field_);
-    if (!value)
-        return default_symbol();
-    const double divisor =
-        has_divisor ? number_of_field(cursor, normalization_field_).value_or(0) : 0;
-    return symbol_for_(normalized_(*value, divisor));
+    const std::optional<double> divisor =
+        has_divisor ? number_of_field(cursor, normalization_field_) : 0;
+    return symbol_for_(number_of_field(cursor, attribute_field_), divisor);
 }
 
 void Class_breaks_renderer::query_required_fields(std::vector<std::string>& names) const {

@@ -7,7 +7,7 @@ namespace Vorl_runtimecore::Map_renderer {
 
 // This is one range of a class breaks renderer. Its copies share the symbol.
 struct Class_break_info {
-    double min_value = Geometry::quiet_nan; // excluded; NaN: where the range before ends
+    double min_value = Geometry::quiet_nan; // excluded if another ends there; NaN: where one ends
     double max_value = Geometry::quiet_nan; // included
     Symbol_ptr symbol{};                    // null draws nothing
     std::string label{};
@@ -21,6 +21,7 @@ class Class_breaks_renderer final : public Renderer {
 
 public:
     // What is done to a value first. Where that would divide by 0 or has no logarithm, it stays.
+    // What lacks the number to divide by fits no range.
     enum class Normalization_type : std::int32_t {
         none = 0,
         by_field = 1,
@@ -46,8 +47,7 @@ public:
     double normalization_total() const { return normalization_total_; }
     void set_normalization_total(double total) { normalization_total_ = total; }
 
-    // Where the first range begins, this value included; NaN if it is not set. Then the first range
-    // includes its own minimum.
+    // Where the first range begins, this value included; NaN if it is not set.
     double min_value() const { return min_value_; }
     void set_min_value(double value);
 
@@ -81,6 +81,7 @@ private:
     void update_tolerance_();
     double normalized_(double value, double divisor) const;
     const Symbol_ptr& symbol_for_(double value) const;
+    const Symbol_ptr& symbol_for_(std::optional<double> value, std::optional<double> divisor) const;
 
     std::string attribute_field_;
     std::string classification_method_;

@@ -115,10 +115,7 @@ const Values::Variant& Graphic_base::get_attribute(std::string_view name) const 
 }
 
 std::optional<double> Graphic_base::get_number(std::string_view name) const {
-    const Values::Variant& value = get_attribute(name);
-    if (value.type() == Values::Variant::Type::empty)
-        return std::nullopt;
-    return value.number_if_any();
+    return get_attribute(name).number_if_any();
 }
 
 void Graphic_base::set_attribute(std::string name, Values::Variant value) {
@@ -198,9 +195,11 @@ std::string Graphic::attributes_to_JSON_() const {
 Values::Time_extent Graphic::graphic_time(std::string_view start_field, std::string_view end_field,
                                           std::int64_t offset) const {
     const auto time_in = [this](std::string_view field) -> std::optional<std::int64_t> {
-        if (field.empty() || !get_number(field))
+        const Values::Variant& time = get_attribute(field);
+        const bool is_null = time.type() == Values::Variant::Type::null;
+        if (field.empty() || !(is_null || time.number_if_any()))
             return std::nullopt;
-        return get_attribute(field).value_as_number<std::int64_t>();
+        return time.value_as_number<std::int64_t>();
     };
     const auto start = time_in(start_field);
     const auto end = time_in(end_field);

@@ -27,7 +27,7 @@ public:
     // Empty if there is none.
     const Values::Variant& get_attribute(std::string_view name) const;
 
-    // Nothing if there is none, and for a text that holds no number. Null counts as 0.
+    // Nothing if there is none, and for null and all else that is no number.
     std::optional<double> get_number(std::string_view name) const;
 
     Values::Attribute_map get_attributes() const { return attributes_; }
@@ -123,7 +123,7 @@ public:
                                                       const Attribute_type_map& field_types);
 
     // The times in two attributes, plus `offset` milliseconds. With only one of them it is an
-    // instant, with neither all time.
+    // instant, with neither all time. Null counts as 1970, so it doesn't show at all times.
     Values::Time_extent graphic_time(std::string_view start_field, std::string_view end_field,
                                      std::int64_t offset) const;
     bool is_in_time_extent(const Values::Time_extent& extent, std::string_view start_field,

@@ -37,8 +37,7 @@ Values::Variant value_of_field(const Geodatabase::Cursor& cursor, const std::str
 }
 
 std::optional<double> number_of_field(const Geodatabase::Cursor& cursor, const std::string& name) {
-    const Values::Variant value = value_of_field(cursor, name);
-    return value.type() == Values::Variant::Type::null ? std::nullopt : value.number_if_any();
+    return value_of_field(cursor, name).number_if_any();
 }
 
 } // namespace Vorl_runtimecore::Map_renderer

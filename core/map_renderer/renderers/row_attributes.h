@@ -15,7 +15,7 @@ Values::Variant to_variant(const Geodatabase::Row_value& value);
 // The same of a field of the cursor's current row.
 Values::Variant value_of_field(const Geodatabase::Cursor& cursor, const std::string& name);
 
-// Nothing for null, and for a text that holds no number.
+// Nothing for null and all else that is no number.
 std::optional<double> number_of_field(const Geodatabase::Cursor& cursor, const std::string& name);
 
 } // namespace Vorl_runtimecore::Map_renderer

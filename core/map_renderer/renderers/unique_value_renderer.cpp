@@ -18,6 +18,10 @@ bool is_floating(const Values::Variant& value) {
            value.type() == Values::Variant::Type::date;
 }
 
+bool is_null(const Values::Variant& value) {
+    return value.type() == Values::Variant::Type::null;
+}
+
 bool is_guid(const Values::Variant& value) {
     return value.type() == Values::Variant::Type::guid;
 }
@@ -123,18 +127,33 @@ std::vector<Unique_value_info> Unique_value_renderer::get_unique_value_infos() c
 
 const Symbol_ptr&
 Unique_value_renderer::symbol_for_(std::span<const Values::Variant> values) const {
+    const Symbol_ptr* found = nullptr;
+    if (std::ranges::none_of(values, is_null))
+        found = symbol_of_class_(values);
+    else
+        for (const std::string_view missing : {null_representation, std::string_view()}) {
+            std::vector<Values::Variant> texts(values.begin(), values.end());
+            std::ranges::replace_if(texts, is_null, Values::Variant(missing));
+            found = found ? found : symbol_of_class_(texts);
+        }
+    return found ? *found : default_symbol();
+}
+
+// Null if the values fit no class.
+const Symbol_ptr*
+Unique_value_renderer::symbol_of_class_(std::span<const Values::Variant> values) const {
     if (std::ranges::any_of(values, is_floating) || std::ranges::any_of(values, is_guid)) {
         for (const auto& [key, info] : infos_)
             if (!info.values.empty() && info.is_match(values))
-                return info.symbol;
-        return default_symbol();
+                return &info.symbol;
+        return nullptr;
     }
     std::string key;
     for (std::size_t i = 0; i < values.size(); ++i)
         key.append(i > 0 ? std::string_view(field_delimiter_) : "")
             .append(values[i].value_as_string());
     const auto found = infos_.find(key);
-    return found == infos_.end() ? default_symbol() : found->second.symbol;
+    return found == infos_.end() ? nullptr : &found->second.symbol;
 }
 
 Symbol_ptr Unique_value_renderer::get_symbol(const Graphic_base_ptr& graphic) const {
@@ -145,7 +164,7 @@ Symbol_ptr Unique_value_renderer::get_symbol(const Graphic_base_ptr& graphic) co
         const Values::Variant& value = graphic->get_attribute(field);
         const bool is_missing = value.type() == Values::Variant::Type::empty ||
                                 value.type() == Values::Variant::Type::other;
-        values.push_back(is_missing ? Values::Variant(null_representation) : value);
+        values.push_back(is_missing ? Values::Variant(Values::Variant::Null{}) : value);
     }
     return symbol_for_(values);
 }
@@ -156,12 +175,10 @@ const Symbol_ptr& Unique_value_renderer::get_symbol(const Geodatabase::Cursor& c
     for (const std::string& field : attribute_fields_) {
         if (!fields.contains(Common::Ascii::to_lower(field)))
             return default_symbol();
-        Values::Variant& value = values.emplace_back(value_of_field(cursor, field));
-        if (value.type() == Values::Variant::Type::other)
+        values.push_back(value_of_field(cursor, field));
+        if (values.back().type() == Values::Variant::Type::other)
             throw Common::Not_implemented_exception("Geodatabase::Value_type default",
                                                     Common::Library::map_renderer);
-        if (value.type() == Values::Variant::Type::null)
-            value = null_representation;
     }
     return symbol_for_(values);
 }

@@ -7,7 +7,8 @@
 
 namespace Vorl_runtimecore::Map_renderer {
 
-// Stands in a class's values for an attribute that a graphic lacks, or that is null in a row.
+// Stands in a class's values for an attribute that is null or missing. Where no class has it, one
+// with the empty text in its place takes these.
 inline constexpr std::string_view null_representation = "<Null>";
 
 // This is one class of a unique value renderer. Its copies share the symbol.
@@ -78,6 +79,7 @@ private:
     Unique_value_info read_info_(Common::JSON_parser& parser) const;
     std::string key_of_(std::span<const std::string> values) const;
     const Symbol_ptr& symbol_for_(std::span<const Values::Variant> values) const;
+    const Symbol_ptr* symbol_of_class_(std::span<const Values::Variant> values) const;
 
     Owned_symbol<Symbol> default_symbol_;
     std::string default_label_;

@@ -25,8 +25,7 @@ bool begins_within(double start, const Class_break_info& range) {
            std::min(std::abs(start), std::abs(low)) >= std::abs(start - low) * 1e12;
 }
 
-// What the renderer reads of a feature. In a table's row a null is in no class, though a graphic's
-// counts as 0, and fields are found in any letter case.
+// What the renderer reads of a feature. The fields of a table's row are found in any letter case.
 Feature::Core classified(const Feature& feature, const Class_breaks_renderer& renderer) {
     if (qobject_cast<const Graphic*>(&feature))
         return feature.core();

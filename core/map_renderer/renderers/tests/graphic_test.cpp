@@ -38,11 +38,14 @@ TEST(Graphic, reads_attributes_by_their_own_kind_or_by_field_types) {
 
 TEST(Graphic, has_the_time_of_those_attributes_that_are_numbers) {
     const auto graphic = Graphic_2D::create();
-    graphic->set_attributes(
-        {{"from", 10}, {"to", Values::Variant::Date_wrapper{20}}, {"bad", "N/A"}});
+    graphic->set_attributes({{"from", 10},
+                             {"to", Values::Variant::Date_wrapper{20}},
+                             {"bad", "N/A"},
+                             {"unknown", Values::Variant::Null{}}});
     EXPECT_EQ(graphic->graphic_time("from", "to", 5), (Values::Time_extent{15, 25}));
     EXPECT_EQ(graphic->graphic_time("bad", "to", 0), (Values::Time_extent{20, 20}));
     EXPECT_TRUE(graphic->graphic_time("", "missing", 5).is_unbounded());
+    EXPECT_FALSE(graphic->graphic_time("unknown", "unknown", 0).is_unbounded());
     EXPECT_TRUE(graphic->update_for_time_extent_({12, 13}, "from", "to", 0));
     EXPECT_FALSE(graphic->update_for_time_extent_({21, 30}, "from", "to", 0));
 }

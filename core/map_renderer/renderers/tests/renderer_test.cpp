@@ -84,8 +84,13 @@ TEST(Renderer_JSON, is_written_as_it_was_read_and_clones_share_no_symbol) {
 TEST(Renderer, turns_symbols_by_the_first_field_of_its_expression) {
     const auto renderer = Simple_renderer::create();
     renderer->set_rotation_expression("[heading] + [other]");
-    const std::tuple<Values::Variant, float, float> cases[] = {
-        {30, 30, 60}, {-10.0, 350, 100}, {"540", 180, 270}, {"N/A", 0, 0}, {"", 0, 0}, {{}, 0, 0}};
+    const std::tuple<Values::Variant, float, float> cases[] = {{30, 30, 60},
+                                                               {-10.0, 350, 100},
+                                                               {"540", 180, 270},
+                                                               {"N/A", 0, 0},
+                                                               {"", 0, 0},
+                                                               {{}, 0, 0},
+                                                               {Values::Variant::Null{}, 0, 0}};
     for (const auto& [value, geographic, arithmetic] : cases) {
         const auto graphic = graphic_with({{"heading", value}, {"other", 1}});
         renderer->set_rotation_type("Arithmetic");
@@ -163,7 +168,7 @@ TEST(Unique_value_renderer, matches_texts_exactly_and_floats_closely) {
         {1234.56f, 7},
         {true, 8},
         {Values::Variant::Date_wrapper{1456747200000}, 9},
-        {Values::Variant::Null{}, 0}};
+        {Values::Variant::Null{}, 1}};
     for (const auto& [value, red] : cases)
         EXPECT_EQ(red_of(renderer->get_symbol(graphic_with({{"A", value}}))), red)
             << value.value_as_string();
@@ -179,15 +184,28 @@ TEST(Class_breaks_renderer, finds_the_range_of_a_value) {
         std::vector<std::string> ranges;
         std::vector<std::pair<Values::Variant, int>> reds;
     };
+    const Values::Variant null = Values::Variant::Null{};
     const std::vector<std::string> tens = {R"("classMaxValue":10)", R"("classMaxValue":20)"};
     const Case cases[] = {
         {R"(,"minValue":0)",
          tens,
-         {{0, 1}, {10.0000001, 1}, {"10.5", 2}, {20, 2}, {25, 0}, {-1, 0}, {"N/A", 0}, {{}, 0}}},
+         {{0, 1},
+          {10.0000001, 1},
+          {"10.5", 2},
+          {20, 2},
+          {25, 0},
+          {-1, 0},
+          {"N/A", 0},
+          {{}, 0},
+          {null, 0},
+          {boost::uuids::uuid{}, 0}}},
         {"", tens, {{5, 0}, {10, 1}, {15, 2}}},
         {"",
          {R"("classMinValue":0,"classMaxValue":5)", R"("classMinValue":5,"classMaxValue":10)"},
          {{0, 1}, {5, 1}, {5.5, 2}, {-1, 0}, {1e6, 0}}},
+        {R"(,"minValue":0)",
+         {R"("classMinValue":0,"classMaxValue":25)", R"("classMinValue":26,"classMaxValue":50)"},
+         {{25, 1}, {25.5, 0}, {26, 2}}},
         {"",
          {R"("classMinValue":15,"classMaxValue":20)", R"("classMaxValue":10)",
           R"("classMaxValue":20)"},
@@ -195,11 +213,16 @@ TEST(Class_breaks_renderer, finds_the_range_of_a_value) {
         {R"(,"minValue":0,"normalizationType":"vorlNormalizeByLog")", tens, {{1e15, 2}, {0, 1}}},
         {R"(,"minValue":0,"normalizationType":"vorlNormalizeByField","normalizationField":"B")",
          tens,
-         {{60, 2}}}};
+         {{60, 2}}},
+        {R"(,"minValue":0,"normalizationType":"vorlNormalizeByField","normalizationField":"C")",
+         tens,
+         {{15, 0}}}};
     for (const Case& test : cases) {
         const Renderer_ptr renderer = class_breaks(test.members, test.ranges);
         for (const auto& [value, red] : test.reds)
-            EXPECT_EQ(red_of(renderer->get_symbol(graphic_with({{"A", value}, {"B", 4}}))), red)
+            EXPECT_EQ(
+                red_of(renderer->get_symbol(graphic_with({{"A", value}, {"B", 4}, {"C", null}}))),
+                red)
                 << test.members << ' ' << value.value_as_string();
     }
 }
