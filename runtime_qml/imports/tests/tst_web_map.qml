@@ -266,6 +266,15 @@ MapTestCase {
         compare(shownAfter(group => group.visible = false), "Notes,Seen")
     }
 
+    function test_theLegendNamesWhatFitsNoClass() {
+        const symbol = { type: "vorlSMS", style: "vorlSMSCircle", size: 8, color: [255, 0, 0, 255] }
+        const labels = json => createTemporaryObject(webMaps, test)
+            .getLegendInfoFromRenderer(KartixRuntime.createObject("Renderer", json), "Boars").map(entry => entry.label)
+        const classBreaks = { type: "classBreaks", field: "a", classBreakInfos: [{ classMaxValue: 25, label: "few", symbol }] }
+        compare(labels(classBreaks), ["few"])
+        compare(labels(Object.assign({ defaultSymbol: symbol, defaultLabel: "not counted" }, classBreaks)), ["few", "not counted"])
+    }
+
     function test_opensAcrossTheDateLine() {
         offer("fiji", { baseMap: tiles("white") })
         server.answer("*/items/fiji", { json: { id: "fiji", thumbnail: "t.png", extent: [[179.5, -17.5], [-179.5, -16.5]] } })

@@ -209,13 +209,16 @@ Map {
         })
     }
 
-    // An entry with image, layerName, label, height and width for each of the renderer's symbols.
+    // An entry with image, layerName, label, height and width for each of the renderer's symbols. The
+    // one for what fits no class comes last.
     function getLegendInfoFromRenderer(renderer, layerName) {
         const classes = !renderer ? []
                       : renderer.uniqueValues || renderer.classBreaks || [{ symbol: renderer.symbol, label: layerName }]
         let height = -1
         let width = -1
         const shown = JS.firstOf(classes, JS.mostSymbols, "symbols", `The layer ${layerName}`)
+        if (renderer && renderer.defaultSymbol)
+            shown.push({ symbol: renderer.defaultSymbol, label: renderer.defaultLabel })
         return shown.filter(entry => entry.symbol).map(entry => {
             const json = entry.symbol.json
             height = JS.isDefined(json.height) ? json.height : height
