@@ -71,56 +71,69 @@ int end_shared_log(const std::string& path) {
 // keep it until that is closed. So the first is made to be the last, too, and only it may write.
 class Lock_order {
 public:
-    // False if another thread has the lock, but has not got it yet or is giving it back.
+    // False if another thread has the lock, but has not got it yet or is giving it back, or if it
+    // is to write next.
     bool join(const char* path, sqlite3_file* file) {
         const std::lock_guard guard(mutex_);
         Lock& lock = locks_[path];
-        if (!lock.admits_others && !lock.users.empty() && lock.users[0].thread != this_thread_())
+        const bool is_open =
+            lock.admits_others || lock.users.empty() || lock.users[0].thread == this_thread_();
+        const bool has_joined = std::ranges::any_of(
+            lock.users, [](const User& user) { return user.thread == this_thread_(); });
+        if (!is_open || (!has_joined && lock.is_kept_for_another()))
             return false;
         lock.users.push_back({file, this_thread_()});
         return true;
     }
 
-    bool is_first(const char* path, sqlite3_file* file) {
+    // For who has joined. Whoever may not write yet tries again soon. Until then no other thread
+    // joins, as there might always be one that reads.
+    bool may_write(const char* path, sqlite3_file* file) {
+        constexpr std::chrono::milliseconds longest_pause(100);
+
         const std::lock_guard guard(mutex_);
-        const auto lock = locks_.find(path);
-        return lock != locks_.end() && lock->second.users[0].file == file;
+        Lock& lock = locks_[path];
+        const bool is_first = lock.has_first(file);
+        if (!lock.is_kept_for_another()) {
+            lock.next_writer = this_thread_();
+            lock.kept_until = is_first ? Clock::time_point() : Clock::now() + longest_pause;
+        }
+        return is_first;
     }
 
     // For who has joined, and has the lock now.
     void admit_others(const char* path, sqlite3_file* file) {
         const std::lock_guard guard(mutex_);
-        Lock& lock = locks_.find(path)->second;
-        lock.admits_others |= lock.users[0].file == file;
+        Lock& lock = locks_[path];
+        lock.admits_others |= lock.has_first(file);
     }
 
     // What others read takes no longer than copying it, but they could be waiting for this thread.
     void await_others(const char* path, sqlite3_file* file) {
         std::unique_lock guard(mutex_);
-        const auto lock = locks_.find(path);
-        if (lock == locks_.end() || lock->second.users[0].file != file)
+        Lock& lock = locks_[path];
+        if (!lock.has_first(file))
             return;
-        lock->second.admits_others = false;
+        lock.admits_others = false;
         others_left_.wait_for(guard, std::chrono::seconds(2), [&] {
             return std::ranges::all_of(
-                lock->second.users, [](const User& user) { return user.thread == this_thread_(); });
+                lock.users, [](const User& user) { return user.thread == this_thread_(); });
         });
     }
 
     void leave(const char* path, sqlite3_file* file) {
         const std::lock_guard guard(mutex_);
-        const auto lock = locks_.find(path);
-        if (lock == locks_.end())
-            return;
-        const bool was_first = lock->second.users[0].file == file;
-        std::erase_if(lock->second.users, [&](const User& user) { return user.file == file; });
-        lock->second.admits_others |= was_first; // if it did not wait for the others to the end
-        if (lock->second.users.empty())
-            locks_.erase(lock);
+        Lock& lock = locks_[path];
+        const bool was_first = lock.has_first(file);
+        std::erase_if(lock.users, [&](const User& user) { return user.file == file; });
+        lock.admits_others |= was_first; // if it did not wait for the others to the end
+        lock.admits_others &= !lock.users.empty();
         others_left_.notify_all();
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     struct User {
         sqlite3_file* file;
         std::thread::id thread;
@@ -128,6 +141,13 @@ private:
     struct Lock {
         std::vector<User> users; // the first is that whose descriptor has the lock
         bool admits_others = false;
+        std::thread::id next_writer;
+        Clock::time_point kept_until; // for that thread
+
+        bool has_first(sqlite3_file* file) const { return !users.empty() && users[0].file == file; }
+        bool is_kept_for_another() const {
+            return next_writer != this_thread_() && Clock::now() < kept_until;
+        }
     };
 
     static std::thread::id this_thread_() { return std::this_thread::get_id(); }
@@ -168,7 +188,7 @@ bool is_shared(sqlite3* database) {
 
 int lock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system, int level) {
     if (level != SQLITE_LOCK_SHARED)
-        return lock_order().is_first(path, file) ? system.xLock(file, level) : SQLITE_BUSY;
+        return lock_order().may_write(path, file) ? system.xLock(file, level) : SQLITE_BUSY;
     if (!lock_order().join(path, file))
         return SQLITE_BUSY;
     int code = system.xLock(file, level);

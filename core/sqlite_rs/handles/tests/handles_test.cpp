@@ -385,6 +385,29 @@ TEST(Handles, several_readers_leave_no_lock_on_a_server) {
     vfs->xSetSystemCall(vfs, "fcntl", nullptr);
 }
 
+// Or there might always be one that reads, as while a map is moved.
+TEST(Handles, an_edit_on_a_server_comes_before_later_readers) {
+    using namespace std::chrono_literals;
+    const Testing::Temporary_folder folder;
+    const std::string file = folder.write("server/a.db", "");
+    Connection db(file, Access::create);
+    db.execute("CREATE TABLE t (a); INSERT INTO t VALUES (1)");
+    Connection reader(file, Access::read_only), later(file, Access::read_only);
+    later.set_busy_timeout({});
+    Statement row = reader.prepare("SELECT * FROM t");
+    ASSERT_TRUE(row.step());
+    std::future<void> edit =
+        std::async(std::launch::async, [&] { db.execute("INSERT INTO t VALUES (2)"); });
+    std::future<void> reading = std::async(std::launch::async, [&] {
+        for (const auto end = std::chrono::steady_clock::now() + 1s;
+             std::chrono::steady_clock::now() < end;)
+            later.execute("SELECT * FROM t");
+    });
+    EXPECT_THROW(reading.get(), Common::Sqlite_busy_exception);
+    row.reset();
+    EXPECT_NO_THROW(edit.get());
+}
+
 // SQL that comes with a file makes much of little, in every place where a file can have it.
 TEST(Handles, what_a_file_computes_is_limited) {
     const Testing::Temporary_folder folder;
