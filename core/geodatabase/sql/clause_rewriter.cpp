@@ -227,9 +227,9 @@ private:
         return false;
     }
 
-    // The closing parenthesis, or the clause's end.
-    std::size_t end_of_call_(std::size_t name) const {
-        std::size_t end = name + 1;
+    // What closes the parenthesis or the `case` there, or the clause's end.
+    std::size_t end_of_group_(std::size_t opening) const {
+        std::size_t end = opening;
         for (int depth = 0; end < tokens_.size(); ++end) {
             depth += tokens_[end].nesting();
             if (depth == 0)
@@ -239,7 +239,7 @@ private:
     }
 
     void call_function_(std::size_t name) {
-        const std::size_t end = end_of_call_(name);
+        const std::size_t end = end_of_group_(name + 1);
         if (end == tokens_.size())
             return; // SQLite will refuse it
         Token& function = tokens_[name];
@@ -335,10 +335,10 @@ private:
     }
 
     // Has a calculation with date columns count in days, as in `CURRENT_DATE - Seen`, and tells
-    // whether it gives a date itself, as `Seen + 14` does.
-    Date_column calculate_date_(Operand operand) {
+    // whether it gives a date itself, as `Seen + 14` does. One without a column is of the given
+    // kind, if that is known.
+    Date_column calculate_date_(Operand operand, Date_column kind = Date_column::none) {
         std::vector<Operand> dates;
-        Date_column kind = Date_column::none;
         std::vector<int> groups{1};
         int sign = 1, count = 0; // of dates, less those that are subtracted
         bool calculates = false;
@@ -346,13 +346,15 @@ private:
             if (is_(i, {"+", "-"})) {
                 calculates = true;
                 sign = is_(i, {"+"}) ? groups.back() : -groups.back();
+            } else if (is_(i, {"case"}) || (is_(i, {"("}) && is_(i + 1, {"select", "with"}))) {
+                i = end_of_group_(i); // what it compares and counts with is not what it gives
             } else if (is_(i, {"("})) {
                 groups.push_back(sign);
             } else if (is_(i, {")"}) && groups.size() > 1) {
                 groups.pop_back();
             } else if (is_name(tokens_[i].text) && is_(i + 1, {"("})) {
                 count += is_(i, {"julianday"}) ? sign : 0;
-                i = end_of_call_(i);
+                i = end_of_group_(i + 1);
             } else if (is_(i, {"current_date", "current_timestamp"}) || is_date_text_(i)) {
                 const bool is_typed = i > operand.begin && is_(i - 1, {"date", "timestamp"});
                 dates.push_back({i - is_typed, i + 1});
@@ -442,6 +444,8 @@ private:
             return;
         if (alone && first.is_text())
             check_date_literal(first.text);
+        if (date_column_(operand) == Date_column::none)
+            calculate_date_(operand, wanted);
         int depth = 0; // but for parentheses that only group
         for (std::size_t i = operand.begin; i < operand.end; ++i) {
             const bool groups =

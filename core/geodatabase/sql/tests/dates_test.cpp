@@ -101,6 +101,9 @@ TEST_P(Dates, compare_alike_in_both_kinds_of_files) {
         {"abs(current_timestamp - seen) < 1", {3, 4}},
         {"seen - timestamp '2010-01-01 02:00:00' = 0.25", {2}},
         {"julianday('now') - seen < 1", {3, 4}},
+        {"seen between '2010-01-02' - 1 and date '2010-01-01' + 0.5", {1, 2}},
+        {"case when seen - 1 < '2010-01-01' then -1 else id end > 0", {3, 4, 5}},
+        {"id = (select max(id) from notes where seen is not null and id - 1 = 0)", {1}},
     };
     for (Table* const table : {geodatabase.get(), package.get()}) {
         for (const char* clause : {"seen = 'soon'", "seen > date '2010-02-30'", "'2010' = seen"})
