@@ -89,6 +89,7 @@ MapTestCase {
         }
     }
 
+    Component { id: years; TimeExtent { startDate: new Date(2026, 0, 1); endDate: new Date(2026, 11, 31) } }
     Component { id: searches; WebMapSearch {} }
     Component { id: finders; WebMapIdentify {} }
     Component { id: popups; WebMapPopupView { x: 400 } }
@@ -389,6 +390,7 @@ MapTestCase {
     function test_aPictureTakesNothingAwayThatOnlyTheUserMaySee_data() {
         const refusal = { error: { code: 499, message: "Token Required" } }
         return [{ tag: "secured", answer: refusal, hasSignIn: true, isKept: true },
+                { tag: "secured, and shown for some", answer: refusal, hasSignIn: true, isKept: true, filter: "ID > 0" },
                 { tag: "public, beside a secured one", answer: { count: 1 }, hasSignIn: true, isKept: false },
                 { tag: "public", answer: refusal, hasSignIn: false, isKept: false }]
     }
@@ -402,7 +404,10 @@ MapTestCase {
         const [fine, leaking] = [["http://a.example/{b}.png", "{Note}", "{Note}?width=9", server.url("/{Note}.png")],
                                  ["http://a.example/?b={Note}", "http://{Note}.example/", "{Note}.example/", "{Note}/{ID}", server.url("") + "{Note}/"]]
         const mediaInfos = fine.concat(leaking).map(sourceURL => ({ type: "image", value: { sourceURL, linkURL: "http://b.example/{Note}" } }))
+        if (row.filter) // the picture would tell which
+            fine[0] = ""
         offer("sly", { baseMap: tiles("white"), operationalLayers: [{ id: "a", layerType: "KartixFeatureLayer", popupInfo: { mediaInfos },
+                                                                          layerDefinition: { definitionExpression: row.filter },
                                                                           url: url + "?where=Note%3D'oak'" }] })
         const finder = readyMap(webMaps, { webMapId: "sly" }).finder
         finder.queryFeatures({ x: 9, y: 9, mapPoint: finder.webMap.extent.center })
@@ -609,6 +614,43 @@ MapTestCase {
         compare(value(), "gpj.exe")
     }
 
+    function test_aClickFindsWhatTheMapShows_data() {
+        return [{ tag: "KartixFeatureLayer" }, { tag: "KartixFeatureServiceLayer" }]
+    }
+    function test_aClickFindsWhatTheMapShows(row) {
+        const geometry = { x: 1476300, y: 7086000 } // where the map hides the third observation
+        for (const [Kind, Note] of [[3, "hidden"], [4, "hidden"], [1, "shown"]])
+            service.edit(0, { Kind, Note, geometry })
+        const sign = { json: { displayFieldName: "Note", features: [{ attributes: { Note: "sign" } }] } }
+        server.answer("/services/MapServer/7/query", sign)
+        offer("town", town(row.tag))
+        const map = readyMap(webMaps, { webMapId: "town" })
+        eventually(() => colorsAt(map, [1476300, 7086000]), ["#ff0000"])
+        const found = () => {
+            const at = onScreen(map, [1476300, 7086000])
+            map.finder.clear()
+            map.finder.queryFeatures({ x: at.x, y: at.y, mapPoint: map.toMapPoint(at.x, at.y) })
+            tryCompare(map.finder, "tasksCount", 0)
+            return rolesOf(map.finder.model, "label").map(([label]) => label).sort()
+        }
+        const [roads, seen] = ["roads", "seen"].map(name => map.layerByName(name))
+        compare(found(), ["shown", "sign"])
+        seen.visible = false
+        compare(found(), ["sign"])
+        seen.visible = true
+        seen.minScale = map.mapScale / 2
+        compare(found(), ["sign"])
+        roads.subLayerById(7).visible = false
+        seen.minScale = 0
+        compare(found(), ["shown"])
+
+        const year = createTemporaryObject(years, test)
+        map.timeInterval = year
+        roads.subLayerById(7).visible = true
+        compare(found(), ["shown", "sign"])
+        compare(server.requests("/services/MapServer/7/query").pop().query.time, `${+year.startDate}, ${+year.endDate}`)
+    }
+
     function test_popupsShowPictures() {
         const picture = createTemporaryObject(pictures, test)
         picture.clear(30, 20)
@@ -656,7 +698,7 @@ MapTestCase {
         search.executeSearch("observation", true)
         search.executePlaceSearch()
         tryCompare(search, "searching", false)
-        compare([search.model.count, search.errorText], [3, "The geocoder rests."])
+        compare([search.model.count, search.errorText], [2, "The geocoder rests."])
         search.clear()
         compare(search.errorText, "")
         search.suggest("caf")
@@ -771,7 +813,7 @@ MapTestCase {
     }
 
     function test_searchesLayersAndPlaces() {
-        service.edit(0, { Note: "Ann's 5% OBSERVATION", geometry: { x: 1476000, y: 7090000 } })
+        service.edit(0, { Kind: 1, Note: "Ann's 5% OBSERVATION", geometry: { x: 1476000, y: 7090000 } })
         server.answer("/geocoder/find", { json: { spatialReference: mercator, locations: [
             { name: "Far", feature: { geometry: { x: 0, y: 0 }, attributes: {} } },
             { name: "Near", feature: { geometry: { x: 1476000, y: 7086000 }, attributes: {} } }] } })

@@ -211,13 +211,16 @@ function withoutFilter(url) {
 }
 
 // Whether an address takes attributes to another host than their layer's, or there in the clear. One that
-// is the address itself, or all of its start, tells its host nothing new.
-function takesAway(address, layerUrl, attributes) {
+// is the address itself, or all of its start, tells its host nothing new. One without attributes does if it
+// `isTelling`: it is fetched for some features only.
+function takesAway(address, layerUrl, attributes, isTelling) {
     if (address.length > longestAddress)
         return true
     const gaps = (address.match(/\{[^{}]*\}/g) || []).filter(gap => hasAttribute(attributes, gap.slice(1, -1)))
-    const start = address.slice(0, address.indexOf(gaps[0]))
-    if (gaps.length === 0 || (gaps.length === 1 && start === "" && /^([?#\/]|$)/.test(address.slice(gaps[0].length))))
+    const start = gaps.length > 0 ? address.slice(0, address.indexOf(gaps[0])) : address + "/"
+    const tellsNothing = gaps.length === 0 ? !isTelling || !isLink(address)
+                       : gaps.length === 1 && start === "" && /^([?#\/]|$)/.test(address.slice(gaps[0].length))
+    if (tellsNothing)
         return false
     const [target, home] = [start, layerUrl].map(url => Framework.Velmora.urlInfo(url))
     return !/^https?:\/\/[^\/?#\\]+[\/?#]/.test(start) || target.host !== home.host ||
@@ -226,11 +229,12 @@ function takesAway(address, layerUrl, attributes) {
 
 // The popup without the addresses of those pictures. Whoever made the map chose them, and a picture is fetched
 // unasked. Where a picture leads to is asked for only by the user, who has to see the address: `showsLink` says so.
-// It is the same object if there are neither.
-function discreetPopup(popupInfo, layerUrl, graphics) {
+// It is the same object if there are neither. A map that filters the layer `isFiltered`, and chooses whose popups show.
+function discreetPopup(popupInfo, layerUrl, graphics, isFiltered) {
     const attributes = lookUp(graphics, 0, "attributes") || {}
     const pictures = listAt(popupInfo, "mediaInfos")
-    const isOpen = (info, key) => takesAway(ifString(lookUp(info, "value", key)), layerUrl, attributes)
+    const isOpen = (info, key) => takesAway(ifString(lookUp(info, "value", key)), layerUrl, attributes,
+                                            isFiltered && key === "sourceURL")
     if (!pictures.some(info => isOpen(info, "sourceURL") || isOpen(info, "linkURL")))
         return popupInfo
     const mediaInfos = pictures.map(info => Object.assign({}, info, {
@@ -309,6 +313,45 @@ function featureOf(graphic) {
 function geometryTypeOf(json) {
     return json.rings ? "Polygon" : json.paths ? "Polyline" : json.points ? "MultiPoint"
          : isDefined(json.xmin) ? "Envelope" : "Point"
+}
+
+function isInScaleRange(map, layer) {
+    return !(layer.minScale > 0 && layer.minScale < map.mapScale) && !(layer.maxScale > map.mapScale)
+}
+
+// By their ids, the sub-layers of a map service's layer that it doesn't draw now, with the members of such groups.
+function hiddenSubLayers(map, layer) {
+    const isHidden = {}
+    const infos = Array.from(lookUp(layer, "layers") || [])
+    const members = {}
+    for (const info of infos)
+        members[info.layerId] = Array.from(info.subLayerIds)
+    let due = infos.filter(info => !info.visible || !isInScaleRange(map, info)).map(info => info.layerId)
+    while (due.length > 0) {
+        const id = due.pop()
+        if (!isHidden[id])
+            due = due.concat(members[id] || [])
+        isHidden[id] = true
+    }
+    return isHidden
+}
+
+function filterOf(layerInfo) {
+    return ifString(lookUp(layerInfo, "layerDefinition", "definitionExpression"))
+}
+
+function joinedClauses(clauses) {
+    const present = clauses.filter(clause => ifString(clause).trim())
+    return present.length > 1 ? present.map(clause => `(${clause})`).join(" AND ") : present[0] || ""
+}
+
+// What chooses among the features that the map has of an entry of its web map, as properties of a Query. The app may
+// have changed it in the `layer`, which is null where the map has none.
+function choiceOf(layerInfo, layer) {
+    if (!layer)
+        return { where: filterOf(layerInfo) }
+    const where = joinedClauses([layer.definitionExpression, lookUp(layer, "featureTable", "definitionExpression")])
+    return layer.timeInterval ? { where, timeExtent: layer.timeInterval } : { where }
 }
 
 // The kind of layer that an entry of a web map stands for.

@@ -166,7 +166,7 @@ Map {
             return createFeatureServiceLayer(layerInfo)
         case "KartixFeatureLayer":
             return internal.create(serviceFeatureLayers, layerInfo,
-                                   { layerInfo, url, definitionExpression: internal.filterOf(layerInfo) })
+                                   { layerInfo, url, definitionExpression: JS.filterOf(layerInfo) })
         case "KartixMapServiceLayer":
             return internal.create(dynamicLayers, layerInfo, { layerInfo, url })
         case "KartixImageServiceLayer":
@@ -185,7 +185,7 @@ Map {
         const layer = internal.create(featureLayers, layerInfo, { layerInfo })
         // It goes with the layer; one from KartixRuntime.createObject would stay for good.
         const table = serviceTables.createObject(layer, {
-            url: JS.ifString(layerInfo.url), definitionExpression: internal.filterOf(layerInfo) })
+            url: JS.ifString(layerInfo.url), definitionExpression: JS.filterOf(layerInfo) })
         if (table.valid)
             layer.featureTable = table
         return layer
@@ -241,7 +241,7 @@ Map {
     function updateLegendModel() {
         legendModel.clear()
         const round = ++internal.legendRound
-        for (const layer of internal.layersInLegend(layers)) {
+        for (const layer of _shownLayers().filter(internal.hasLegend)) {
             // A service is waited for in an event loop, in which the map may become another.
             const entries = layer.customLegends || internal.serviceLegendOf(layer)
             if (internal.legendRound !== round)
@@ -261,6 +261,17 @@ Map {
     // The same for one of the sub-layers of such an entry.
     function findOperationalSubLayer(layerId, subLayerId) {
         return JS.listAt(findOperationalLayer(layerId), "layers").find(layer => layer.id == subLayerId) || null
+    }
+
+    // The layer that was made for an entry of the web map's JSON. Null if there is none.
+    function _layerFor(layerInfo) {
+        const layer = internal.layers[internal.layerInfos.indexOf(layerInfo)]
+        return layer && layer.destroy ? layer : null // or the app has deleted it
+    }
+
+    // Those that show at the current scale, the topmost first. In place of a group come its layers.
+    function _shownLayers() {
+        return internal.shownLayers(layers)
     }
 
     // Adds the other layers and shows the `initialExtent`. Runs by itself once the base map has
@@ -353,6 +364,7 @@ Map {
         property int busyCount: 0
         property var declaredView: ({}) // what the app says of it, before the layers have a say
         property var layers: []  // those that were made for the web map
+        property var layerInfos: [] // for each of them, the entry of the web map
         property int featureCount: 0 // of those that the web map brings along
         property int legendRound: 0 // another one for each legend
         property var declaredExtent: null // the corners that `defaultExtent` had before an item named others
@@ -385,6 +397,7 @@ Map {
             for (const layer of layers.splice(0))
                 if (layer.destroy) // or the reset has deleted it
                     layer.destroy()
+            layerInfos = []
             webMap.searchInfo = null
             webMap.webMapInfo = undefined
             bookmarksModel.clear()
@@ -497,6 +510,7 @@ Map {
                     console.warn(`The layer ${layerInfo.id} has failed:`, layer.error)
             })
             layers.push(layer)
+            layerInfos.push(layerInfo)
             return layer
         }
 
@@ -507,10 +521,6 @@ Map {
                 return feature
             const geometry = KartixRuntime.createObject(JS.geometryTypeOf(json), { json }).project(webMap.spatialReference)
             return Object.assign({}, feature, { geometry })
-        }
-
-        function filterOf(layerInfo) {
-            return JS.ifString(JS.lookUp(layerInfo, "layerDefinition", "definitionExpression"))
         }
 
         // Gives a feature layer that has come up the web map's renderer, if that has one for it.
@@ -538,21 +548,19 @@ Map {
             layer.refresh()
         }
 
-        // The topmost first. In place of a group come its layers.
-        function layersInLegend(layers) {
+        function shownLayers(layers) {
             const found = []
             for (const layer of Array.from(layers).reverse())
                 if (layer.layerType === Enums.LayerTypeGroup)
-                    found.push(...(layer.visible ? layersInLegend(layer.layers) : []))
-                else if (hasLegendNow(layer))
+                    found.push(...(layer.visible ? shownLayers(layer.layers) : []))
+                else if (layer.visible && JS.isInScaleRange(webMap, layer))
                     found.push(layer)
             return found
         }
 
-        function hasLegendNow(layer) {
-            return layer.visible && layer.layerType !== Enums.LayerTypeKartixImageService &&
-                   layer.layerType !== Enums.LayerTypeKartixTiledMapService &&
-                   !(layer.minScale > 0 && layer.minScale < webMap.mapScale) && !(layer.maxScale > webMap.mapScale)
+        function hasLegend(layer) {
+            return layer.layerType !== Enums.LayerTypeKartixImageService &&
+                   layer.layerType !== Enums.LayerTypeKartixTiledMapService
         }
 
         function serviceLegendOf(layer) {

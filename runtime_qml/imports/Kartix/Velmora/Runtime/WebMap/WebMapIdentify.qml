@@ -5,8 +5,8 @@ import Kartix.Velmora.Runtime.Internal 1.0
 import "WebMap.js" as JS
 import "defaults.js" as Defaults
 
-// Finds what lies under a click on a WebMap: an address, and the features of layers that have popups.
-// A layer of a service gives three features at most, one of a feature collection ten.
+// Finds what lies under a click on a WebMap: an address, and the features of layers that have popups, where the map
+// shows them now. A layer of a service gives three features at most, one of a feature collection ten.
 Item {
     id: root
 
@@ -56,19 +56,25 @@ Item {
         const point = mousePoint.mapPoint
         webMap.debug(`queryFeatures ${point.x} ${point.y} tolerance ${pixels} distance ${distance}`)
         const area = point.queryEnvelope().inflate(distance, distance)
+        const shownLayers = webMap._shownLayers()
 
         JS.listAt(webMap.webMapInfo, "operationalLayers").forEach((layer, layerIndex) => {
-            JS.listAt(layer, "layers").forEach((subLayer, index) => {
-                if (subLayer.popupInfo)
-                    internal.query(`${layer.url}/${subLayer.id}`, area, subLayer.popupInfo, layerIndex, index)
+            const ownLayer = webMap._layerFor(layer)
+            const isShown = !ownLayer || shownLayers.includes(ownLayer)
+            const choice = JS.choiceOf(layer, ownLayer)
+            const subLayers = isShown ? JS.listAt(layer, "layers") : []
+            const isHidden = subLayers.length > 0 ? JS.hiddenSubLayers(webMap, ownLayer) : {}
+            subLayers.forEach((subLayer, index) => {
+                if (subLayer.popupInfo && !isHidden[subLayer.id])
+                    internal.query(`${layer.url}/${subLayer.id}`, area, subLayer.popupInfo, choice, layerIndex, index)
             })
             JS.listAt(layer, "featureCollection", "layers").forEach((collectionLayer, index) => {
                 if (collectionLayer.popupInfo)
                     identifyFeatureCollection(layerIndex, layer, index, collectionLayer, mousePoint, pixels)
             })
             const hasFeatures = ["KartixFeatureLayer", "KartixFeatureServiceLayer"].includes(JS.layerTypeOf(layer))
-            if (!layer.featureCollection && hasFeatures && layer.popupInfo && layer.url)
-                internal.query(layer.url, area, layer.popupInfo, layerIndex, -1)
+            if (isShown && !layer.featureCollection && hasFeatures && layer.popupInfo && layer.url)
+                internal.query(layer.url, area, layer.popupInfo, choice, layerIndex, -1)
         })
     }
 
@@ -170,17 +176,18 @@ Item {
             addressLookup.ask(() => locator.reverseGeocode(point, metersToAddress, point.spatialReference))
         }
 
-        function query(url, area, popupInfo, layerIndex, subLayerIndex) {
+        function query(url, area, popupInfo, choice, layerIndex, subLayerIndex) {
             console.log("identifyFeatures", layerIndex, subLayerIndex)
             ++root.tasksCount
-            queries.run(root.webMap, url, popupInfo, { geometry: area, maxFeatures: hitsOfServiceLayer }, (result, popup) => {
+            const wanted = { geometry: area, maxFeatures: hitsOfServiceLayer }
+            queries.run(root.webMap, url, popupInfo, choice, wanted, (result, popup) => {
                 console.log("Adding Query results", result.displayFieldName, result.graphics.length)
                 root.addGraphics(popup, layerIndex * 1000 + Math.max(subLayerIndex, 0), result.graphics,
                                  result.displayFieldName)
                 endTask()
             }, error => {
                 console.log(error.details, error.message)
-                miss(url, error, () => query(url, area, popupInfo, layerIndex, subLayerIndex))
+                miss(url, error, () => query(url, area, popupInfo, choice, layerIndex, subLayerIndex))
                 endTask()
             })
         }

@@ -5,7 +5,8 @@ import "WebMap.js" as JS
 import "defaults.js" as Defaults
 
 // Searches the fields that a WebMap's settings name, and the places of a geocoding service; it also
-// offers suggestions and recent searches, all in one model.
+// offers suggestions and recent searches, all in one model. It finds no features that a layer's filter
+// or the map's time hides.
 Item {
     id: root
 
@@ -258,7 +259,8 @@ Item {
 
             root.webMap.debug(`Starting search ${url.split("?")[0]} ${JSON.stringify(query)}`)
             ++root.tasksCount
-            queries.run(root.webMap, url, popupInfo, query, (result, popup) => {
+            const choice = JS.choiceOf(layer, root.webMap._layerFor(layer))
+            queries.run(root.webMap, url, popupInfo, choice, query, (result, popup) => {
                 root.webMap.debug(`QueryComplete: displayNameField ${result.displayFieldName} ${result.graphics.length} ${where}`)
                 addFound(Array.from(result.graphics).map(graphic => entry(
                     index, graphic.attributeValue(field), JS.shapeOf(graphic),
