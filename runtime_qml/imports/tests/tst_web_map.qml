@@ -651,6 +651,23 @@ MapTestCase {
         compare(server.requests("/services/MapServer/7/query").pop().query.time, `${+year.startDate}, ${+year.endDate}`)
     }
 
+    function test_aCollectionNamesItsReferenceOnce_data() {
+        const point = { x: 13.2600319, y: 53.5543326 }
+        return [{ tag: "for the features", featureSet: { spatialReference: { wkid: 4326 } } },
+                { tag: "for the layer", layerDefinition: { spatialReference: { wkid: 4326 } } },
+                { tag: "another one in the feature", featureSet: { spatialReference: { wkid: 3857 } }, own: { wkid: 4326 } }]
+            .map(row => Object.assign(row, { geometry: Object.assign({}, point, row.own ? { spatialReference: row.own } : {}) }))
+    }
+    function test_aCollectionNamesItsReferenceOnce(row) {
+        const webMap = town("KartixFeatureLayer")
+        const [layer] = webMap.operationalLayers[2].featureCollection.layers
+        Object.assign(layer.layerDefinition, row.layerDefinition)
+        layer.featureSet = Object.assign({ features: [{ geometry: row.geometry }] }, row.featureSet)
+        offer("once", webMap)
+        const map = readyMap(webMaps, { webMapId: "once" })
+        eventually(() => colorsAt(map, [1476100, 7086200]), ["#0000ff"])
+    }
+
     function test_popupsShowPictures() {
         const picture = createTemporaryObject(pictures, test)
         picture.clear(30, 20)

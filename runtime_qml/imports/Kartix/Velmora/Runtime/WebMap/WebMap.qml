@@ -202,8 +202,10 @@ Map {
             if (renderer)
                 layer.renderer = KartixRuntime.createObject("Renderer", renderer)
             addLayer(layer)
+            const reference = JS.lookUp(collectionLayer, "featureSet", "spatialReference") ||
+                              JS.lookUp(collectionLayer, "layerDefinition", "spatialReference")
             for (const feature of internal.featuresWithinLimit(JS.listAt(collectionLayer, "featureSet", "features")))
-                layer.addGraphic(internal.inMapReference(feature))
+                layer.addGraphic(internal.inMapReference(feature, reference))
             if (layer.hasRenderer && showLegend)
                 layer.customLegends = getLegendInfoFromRenderer(layer.renderer, layer.layerTitle)
         })
@@ -514,11 +516,14 @@ Map {
             return layer
         }
 
-        // A graphics layer shows geometries where their coordinates lie in the map's spatial reference.
-        function inMapReference(feature) {
-            const json = JS.lookUp(feature, "geometry")
-            if (!JS.lookUp(json, "spatialReference") || webMap.status !== Enums.MapStatusReady)
+        // A graphics layer shows geometries where their coordinates lie in the map's spatial reference. `reference` is
+        // that of a geometry which names none.
+        function inMapReference(feature, reference) {
+            const own = JS.lookUp(feature, "geometry")
+            const spatialReference = JS.lookUp(own, "spatialReference") || reference
+            if (!own || !spatialReference || webMap.status !== Enums.MapStatusReady)
                 return feature
+            const json = Object.assign({}, own, { spatialReference })
             const geometry = KartixRuntime.createObject(JS.geometryTypeOf(json), { json }).project(webMap.spatialReference)
             return Object.assign({}, feature, { geometry })
         }
