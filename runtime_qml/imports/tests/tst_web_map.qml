@@ -135,7 +135,8 @@ MapTestCase {
         server.answer("/white/*", { body: TestTiles.png("white") })
         server.answer("/green/*", { body: TestTiles.png("#00ff00") })
         server.answer("/services/MapServer", { json: {
-            spatialReference: mercator, layers: [{ id: 0, defaultVisibility: true }, { id: 7, defaultVisibility: false }],
+            spatialReference: mercator, layers: [{ id: 0, defaultVisibility: true }, { id: 5, subLayerIds: [7] },
+                                                 { id: 7, parentLayerId: 5, defaultVisibility: false }],
             fullExtent: { xmin: -edge, ymin: -edge, xmax: edge, ymax: edge, spatialReference: mercator } } })
         server.answer("/services/MapServer/export", { body: TestTiles.png("#00000000") })
         server.answer("/services/MapServer/legend", { json: { layers: [] } })

@@ -545,11 +545,17 @@ Map {
         function showListedSubLayers(layer) {
             if (layer.status !== Enums.LayerStatusInitialized || !Array.isArray(layer.layerInfo.visibleLayers))
                 return
-            const isListed = {} // Qt searches a Set from end to end
-            for (const id of layer.layerInfo.visibleLayers)
-                isListed[id] = true
-            for (const subLayer of Array.from(layer.layers))
-                subLayer.visible = isListed[subLayer.layerId] === true
+            const isShown = {} // Qt searches a Set from end to end
+            const groups = {} // by their members
+            const subLayers = Array.from(layer.layers)
+            for (const { layerId, subLayerIds } of subLayers)
+                for (const member of subLayerIds)
+                    groups[member] = layerId
+            for (const listed of layer.layerInfo.visibleLayers) // a service draws nothing of hidden groups
+                for (let id = listed; JS.isDefined(id) && !isShown[id]; id = groups[id])
+                    isShown[id] = true
+            for (const subLayer of subLayers)
+                subLayer.visible = isShown[subLayer.layerId] === true
             layer.refresh()
         }
 
