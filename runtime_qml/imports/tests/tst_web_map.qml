@@ -723,6 +723,31 @@ MapTestCase {
         tryCompare(search, "errorText", "The geocoder rests.")
     }
 
+    function test_popupsNameCodesAndTellDates_data() {
+        return [{ tag: "KartixFeatureLayer" }, { tag: "KartixFeatureServiceLayer" }]
+    }
+    function test_popupsNameCodesAndTellDates(row) {
+        const when = new Date(2024, 1, 29, 8, 0)
+        const attributes = { Status: "done", Seen: +when }
+        service.edit(0, Object.assign({ Kind: 1, geometry: { x: 1476100, y: 7086200 } }, attributes))
+        const webMap = town(row.tag)
+        const [, seen, { featureCollection }] = webMap.operationalLayers
+        const [notes] = featureCollection.layers
+        notes.featureSet.features[0].attributes = attributes
+        notes.layerDefinition.fields = [{ name: "Seen", type: "vorlFieldTypeDate" },
+            { name: "Status", type: "vorlFieldTypeString", domain: { type: "codedValue", codedValues: [{ code: "done", name: "Done" }] } }]
+        seen.popupInfo = notes.popupInfo = { title: "{Status}, {Seen}", fieldInfos: [{ fieldName: "Status" }, { fieldName: "Seen" }] }
+        offer("coded", webMap)
+        const map = readyMap(webMaps, { webMapId: "coded" })
+        eventually(() => colorsAt(map, [1476100, 7086000], [1476100, 7086200]), ["#ff0000", "#0000ff"])
+        const at = onScreen(map, [1476100, 7086200])
+        map.finder.queryFeatures({ x: at.x, y: at.y, mapPoint: map.toMapPoint(at.x, at.y) })
+        tryCompare(map.finder, "tasksCount", 0)
+        const shown = `Done, ${when.toLocaleDateString(Qt.locale(), Locale.ShortFormat)} ${when.toLocaleTimeString(Qt.locale(), Locale.ShortFormat)}`
+        compare(rolesOf(map.finder.model, "popupInfo", "attributes").map(([popupInfo, attributes]) =>
+            createTemporaryObject(popups, test, { popupInfo, attributes }).title), [shown, shown])
+    }
+
     function test_popupsShowNumbersAndDatesAsTheMapSays_data() {
         const when = new Date(2024, 1, 29, 8, 0)
         const date = when.toLocaleDateString(Qt.locale(), Locale.ShortFormat)

@@ -100,12 +100,34 @@ function numberText(number, format) {
 function shownText(value, fieldInfo) {
     if (typeof value === "string") // a few bytes from a service can be millions of letters
         value = value.slice(0, mostLettersOfText)
+    const names = lookUp(fieldInfo, "codeNames")
+    if (names && hasAttribute(names, value))
+        return names[value].slice(0, mostLettersOfText)
     const format = lookUp(fieldInfo, "format")
     const dateFormat = lookUp(format, "dateFormat")
     const time = new Date(value instanceof Date || typeof value === "number" ? value : Number(value || NaN))
     if ((dateFormat || value instanceof Date) && !isNaN(time))
         return dateText(time, ifString(dateFormat, "shortDateShortTime"))
     return typeof value === "number" && isFinite(value) ? numberText(value, format) : ifString(value)
+}
+
+// The popup with what its texts need of the layer's `fields`, as objects or as their JSON: the names of codes, and which
+// numbers are dates.
+function describedPopup(popupInfo, fields) {
+    const byName = {}
+    for (const field of Array.from(fields || []))
+        byName[field.name] = field
+    const fieldInfos = listAt(popupInfo, "fieldInfos").map(info => {
+        const field = byName[info.fieldName]
+        const codes = listAt(field, "domain", "codedValues")
+        const isDate = [lookUp(field, "fieldTypeString"), lookUp(field, "type")].includes("vorlFieldTypeDate")
+        const format = isDate ? Object.assign({ dateFormat: "shortDateShortTime" }, info.format) : info.format
+        const codeNames = {}
+        for (const { code, name } of codes)
+            codeNames[code] = ifString(name)
+        return codes.length > 0 || isDate ? Object.assign({}, info, { format, codeNames }) : info
+    })
+    return popupInfo && popupInfo.fieldInfos ? Object.assign({}, popupInfo, { fieldInfos }) : popupInfo
 }
 
 // By their names in braces, as they stand in texts.
@@ -352,6 +374,11 @@ function choiceOf(layerInfo, layer) {
         return { where: filterOf(layerInfo) }
     const where = joinedClauses([layer.definitionExpression, lookUp(layer, "featureTable", "definitionExpression")])
     return layer.timeInterval ? { where, timeExtent: layer.timeInterval } : { where }
+}
+
+// The fields of a layer on the map, as far as that knows them.
+function fieldsOf(layer) {
+    return lookUp(layer, "fields") || lookUp(layer, "featureTable", "fields")
 }
 
 // The kind of layer that an entry of a web map stands for.

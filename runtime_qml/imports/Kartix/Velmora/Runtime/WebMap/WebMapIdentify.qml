@@ -10,7 +10,8 @@ import "defaults.js" as Defaults
 Item {
     id: root
 
-    // The hits, with the roles category, label, geometry, distance, popup, popupInfo, attributes and icon.
+    // The hits, with the roles category, label, geometry, distance, popup, popupInfo, attributes and icon. The outline of a
+    // service's feature is only as fine as the map shows it. For its area or length, fetch it by its id with a QueryTask.
     property alias model: hits
     // How many requests are under way. When it is 0 again, all hits are in the `model`.
     property int tasksCount: 0
@@ -74,7 +75,7 @@ Item {
             })
             const hasFeatures = ["KartixFeatureLayer", "KartixFeatureServiceLayer"].includes(JS.layerTypeOf(layer))
             if (isShown && !layer.featureCollection && hasFeatures && layer.popupInfo && layer.url)
-                internal.query(layer.url, area, layer.popupInfo, choice, layerIndex, -1)
+                internal.query(layer.url, area, JS.describedPopup(layer.popupInfo, JS.fieldsOf(ownLayer)), choice, layerIndex, -1)
         })
     }
 
@@ -89,7 +90,8 @@ Item {
         internal.awaitHits(graphicsLayer, ids => {
             if (round !== internal.round)
                 return
-            addGraphics(collectionLayer.popupInfo, layerIndex * 1000 + collectionIndex,
+            const fields = JS.listAt(collectionLayer, "layerDefinition", "fields")
+            addGraphics(JS.describedPopup(collectionLayer.popupInfo, fields), layerIndex * 1000 + collectionIndex,
                         ids.map(id => graphicsLayer.graphic(id)))
             internal.endTask()
         })

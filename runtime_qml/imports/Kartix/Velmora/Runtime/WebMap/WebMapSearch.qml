@@ -17,6 +17,7 @@ Item {
     // The text of the last `executeSearch`. `executePlaceSearch` looks for it.
     property string searchText
     // The results by category and distance, with the roles category, displayText, geometry, distance, icon and info.
+    // The outline of a service's feature is only as fine as the map shows it.
     property alias model: results
     // Whether the web map names fields to search.
     property bool canSearchLayers: false
@@ -254,12 +255,13 @@ Item {
                 return console.warn("The web map's search field is no field name:", field)
             const subLayer = root.findSubLayer(layer, settings.subLayer)
             const url = subLayer ? `${layer.url}/${settings.subLayer}` : JS.ifString(layer.url)
-            const popupInfo = JS.lookUp(subLayer, "popupInfo") || layer.popupInfo
+            const shownLayer = root.webMap._layerFor(layer)
+            const popupInfo = JS.lookUp(subLayer, "popupInfo") || JS.describedPopup(layer.popupInfo, JS.fieldsOf(shownLayer))
             const query = { where, maxFeatures: 10 }
 
             root.webMap.debug(`Starting search ${url.split("?")[0]} ${JSON.stringify(query)}`)
             ++root.tasksCount
-            const choice = JS.choiceOf(layer, root.webMap._layerFor(layer))
+            const choice = JS.choiceOf(layer, shownLayer)
             queries.run(root.webMap, url, popupInfo, choice, query, (result, popup) => {
                 root.webMap.debug(`QueryComplete: displayNameField ${result.displayFieldName} ${result.graphics.length} ${where}`)
                 addFound(Array.from(result.graphics).map(graphic => entry(
