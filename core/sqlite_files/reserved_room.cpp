@@ -66,7 +66,7 @@ int unlock_shared_database(sqlite3_file* file, int level) {
 int close_file(sqlite3_file* file) {
     const std::unique_ptr<Methods> methods(&Methods::of(file));
     if (methods->shared_path)
-        unlock_shared_database(file, SQLITE_LOCK_NONE);
+        close_shared(methods->shared_path, file, *methods->system);
     file->pMethods = methods->system;
     return methods->system->xClose(file);
 }

@@ -68,22 +68,30 @@ int end_shared_log(const std::string& path) {
 
 // SQLite takes a file's lock by the descriptor of the first connection of the process that needs
 // it, and gives it back by that of the last. File servers may count a lock to its descriptor, and
-// keep it until that is closed. So the first is made to be the last, too, and only it may write.
+// keep it until that is closed. So the first is made to be the last, too, and only it may write. If
+// it cannot wait so long, the last gives the lock back for it.
 class Lock_order {
 public:
-    // False if another thread has the lock, but has not got it yet or is giving it back, or if it
-    // is to write next.
-    bool join(const char* path, sqlite3_file* file) {
-        const std::lock_guard guard(mutex_);
+    // Takes the lock to read. It is busy if another thread has it, but has not got it yet or is
+    // giving it back, or if another is to write next.
+    int join(const char* path, sqlite3_file* file, const sqlite3_io_methods& system) {
+        std::unique_lock guard(mutex_);
         Lock& lock = locks_[path];
         const bool is_open =
             lock.admits_others || lock.users.empty() || lock.users[0].thread == this_thread_();
-        const bool has_joined = std::ranges::any_of(
-            lock.users, [](const User& user) { return user.thread == this_thread_(); });
+        const bool has_joined = std::ranges::count(lock.users, this_thread_(), &User::thread) > 0;
         if (!is_open || (!has_joined && lock.is_kept_for_another()))
-            return false;
-        lock.users.push_back({file, this_thread_()});
-        return true;
+            return SQLITE_BUSY;
+        const bool is_first = lock.users.empty();
+        if (is_first) {
+            lock.holder = file;
+            lock.users.push_back({file, this_thread_()});
+            guard.unlock();
+        }
+        const int code = system.xLock(file, SQLITE_LOCK_SHARED); // only the first asks the server
+        if (!is_first && code == SQLITE_OK)
+            lock.users.push_back({file, this_thread_()});
+        return code;
     }
 
     // For who has joined. Whoever may not write yet tries again soon. Until then no other thread
@@ -93,42 +101,67 @@ public:
 
         const std::lock_guard guard(mutex_);
         Lock& lock = locks_[path];
-        const bool is_first = lock.has_first(file);
+        const bool is_holder = lock.holder == file;
         if (!lock.is_kept_for_another()) {
             lock.next_writer = this_thread_();
-            lock.kept_until = is_first ? Clock::time_point() : Clock::now() + longest_pause;
+            lock.kept_until = is_holder ? Clock::time_point() : Clock::now() + longest_pause;
         }
-        return is_first;
+        return is_holder;
     }
 
-    // For who has joined, and has the lock now.
+    // For who has joined, and keeps the lock.
     void admit_others(const char* path, sqlite3_file* file) {
         const std::lock_guard guard(mutex_);
         Lock& lock = locks_[path];
-        lock.admits_others |= lock.has_first(file);
+        lock.admits_others |= lock.holder == file;
     }
 
-    // What others read takes no longer than copying it, but they could be waiting for this thread.
-    void await_others(const char* path, sqlite3_file* file) {
+    // Gives the lock back, if the file has it. What others read takes no longer than copying it,
+    // but they could be waiting for this thread.
+    int leave(const char* path, sqlite3_file* file, const sqlite3_io_methods& system) {
         std::unique_lock guard(mutex_);
         Lock& lock = locks_[path];
-        if (!lock.has_first(file))
-            return;
-        lock.admits_others = false;
-        others_left_.wait_for(guard, std::chrono::seconds(2), [&] {
-            return std::ranges::all_of(
-                lock.users, [](const User& user) { return user.thread == this_thread_(); });
-        });
+        if (std::ranges::count(lock.users, file, &User::file) == 0)
+            return SQLITE_OK;
+        if (lock.holder == file) {
+            lock.admits_others = false;
+            changed_.wait_for(guard, std::chrono::seconds(2), [&] {
+                return std::ranges::all_of(
+                    lock.users, [](const User& user) { return user.thread == this_thread_(); });
+            });
+        }
+        int code = SQLITE_OK;
+        if (lock.users.size() > 1) {
+            code = system.xUnlock(file, SQLITE_LOCK_NONE); // the server hears nothing of it
+            std::erase_if(lock.users, [&](const User& user) { return user.file == file; });
+            lock.admits_others |= lock.holder == file;
+        } else {
+            sqlite3_file* const absent = lock.holder == file ? nullptr : lock.holder;
+            lock.admits_others = false;
+            lock.is_given_back = true;
+            guard.unlock();
+            if (absent)
+                system.xLock(absent, SQLITE_LOCK_SHARED); // as above
+            code = system.xUnlock(file, SQLITE_LOCK_NONE);
+            if (absent)
+                code = system.xUnlock(absent, SQLITE_LOCK_NONE);
+            guard.lock();
+            lock.users.clear();
+            lock.holder = nullptr;
+            lock.is_given_back = false;
+        }
+        changed_.notify_all();
+        return code;
     }
 
-    void leave(const char* path, sqlite3_file* file) {
-        const std::lock_guard guard(mutex_);
+    // For a file that has left and will be closed. SQLite keeps its descriptor open for as long as
+    // others have the lock.
+    void forget(const char* path, sqlite3_file* file) {
+        std::unique_lock guard(mutex_);
         Lock& lock = locks_[path];
-        const bool was_first = lock.has_first(file);
-        std::erase_if(lock.users, [&](const User& user) { return user.file == file; });
-        lock.admits_others |= was_first; // if it did not wait for the others to the end
-        lock.admits_others &= !lock.users.empty();
-        others_left_.notify_all();
+        changed_.wait(guard, [&] { return lock.holder != file || !lock.is_given_back; });
+        if (lock.holder == file)
+            lock.holder = nullptr;
     }
 
 private:
@@ -139,12 +172,13 @@ private:
         std::thread::id thread;
     };
     struct Lock {
-        std::vector<User> users; // the first is that whose descriptor has the lock
+        std::vector<User> users;
+        sqlite3_file* holder = nullptr; // whose descriptor has the lock, also if it has left
         bool admits_others = false;
+        bool is_given_back = false;
         std::thread::id next_writer;
         Clock::time_point kept_until; // for that thread
 
-        bool has_first(sqlite3_file* file) const { return !users.empty() && users[0].file == file; }
         bool is_kept_for_another() const {
             return next_writer != this_thread_() && Clock::now() < kept_until;
         }
@@ -153,7 +187,7 @@ private:
     static std::thread::id this_thread_() { return std::this_thread::get_id(); }
 
     std::mutex mutex_;
-    std::condition_variable others_left_;
+    std::condition_variable changed_;
     std::map<std::string, Lock, std::less<>> locks_; // by the file's path
 };
 
@@ -189,9 +223,7 @@ bool is_shared(sqlite3* database) {
 int lock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system, int level) {
     if (level != SQLITE_LOCK_SHARED)
         return lock_order().may_write(path, file) ? system.xLock(file, level) : SQLITE_BUSY;
-    if (!lock_order().join(path, file))
-        return SQLITE_BUSY;
-    int code = system.xLock(file, level);
+    int code = lock_order().join(path, file, system);
     // Who has a log open holds such a lock throughout, and to begin one takes the only lock.
     while (code == SQLITE_OK && says_it_has_log(file)) {
         system.xUnlock(file, SQLITE_LOCK_NONE);
@@ -202,18 +234,19 @@ int lock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& 
     if (code == SQLITE_OK)
         lock_order().admit_others(path, file);
     else
-        lock_order().leave(path, file);
+        lock_order().leave(path, file, system);
     return code;
 }
 
 int unlock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system,
                   int level) {
-    if (level != SQLITE_LOCK_NONE)
-        return system.xUnlock(file, level);
-    lock_order().await_others(path, file);
-    const int code = system.xUnlock(file, level);
-    lock_order().leave(path, file);
-    return code;
+    return level == SQLITE_LOCK_NONE ? lock_order().leave(path, file, system)
+                                     : system.xUnlock(file, level);
+}
+
+void close_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system) {
+    lock_order().leave(path, file, system);
+    lock_order().forget(path, file);
 }
 
 } // namespace Vorl_runtimecore::Sqlite_files

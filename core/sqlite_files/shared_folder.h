@@ -27,4 +27,7 @@ int lock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& 
 int unlock_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system,
                   int level);
 
+// To be called before such a file is closed.
+void close_shared(const char* path, sqlite3_file* file, const sqlite3_io_methods& system);
+
 } // namespace Vorl_runtimecore::Sqlite_files

@@ -377,6 +377,12 @@ TEST(Handles, several_readers_leave_no_lock_on_a_server) {
     began.get_future().wait();
     row.reset();
     reader.wait();
+
+    row = first.prepare("SELECT * FROM t");
+    Statement outlasting = second.prepare("SELECT * FROM t");
+    ASSERT_TRUE(row.step() && outlasting.step());
+    row.reset();
+    outlasting.reset();
     const int other = open(file.c_str(), O_RDWR);
     struct flock whole {};
     whole.l_type = F_WRLCK;
