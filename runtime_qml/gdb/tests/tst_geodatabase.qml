@@ -688,6 +688,24 @@ TestCase {
     }
     Component { id: portalComponent; Portal {} }
 
+    // A list asks as soon as it hears of a file, and the answer may come after that was closed.
+    function test_noAnswerComesFromAClosedFile() {
+        const path = survey.path, rows = []
+        const table = make(tableComponent, { geodatabase: survey, featureServiceLayerId: trees.featureServiceLayerId })
+        table.featureTableStatusChanged.connect(() => table.queryFeatures({ where: "1=1" }))
+        table.queryFeaturesStatusChanged.connect(() => {
+            if (table.queryFeaturesStatus === Enums.QueryFeaturesStatusCompleted)
+                table.queryFeaturesResult.iterator.each(() => rows.push(survey.path))
+        })
+        for (let round = 0; round < 40; ++round) {
+            survey.path = path
+            wait(round)
+            survey.path = ""
+            wait(1)
+        }
+        verify(rows.length > 0 && !rows.includes(""))
+    }
+
     function test_noPhotoStaysBehindItsUser_data() {
         return [{ tag: "closed", leave: () => survey.path = "" },
                 { tag: "signed out", leave: () => make(portalComponent).signOut() }]

@@ -22,7 +22,10 @@ GeodatabaseFeatureTableIterator::GeodatabaseFeatureTableIterator(GeodatabaseFeat
 GeodatabaseFeatureTableIterator* GeodatabaseFeatureTableIterator::overFoundIds(
     GeodatabaseFeatureTable* table, const QList<qint64>& ids, const QList<Field>& fields) {
     auto* const iterator = new GeodatabaseFeatureTableIterator(table, {}, fields);
-    iterator->ids_ = ids;
+    if (iterator->reader_.source())
+        iterator->ids_ = ids;
+    else
+        qWarning("The rows that were found cannot be read: their file has been closed.");
     return iterator;
 }
 
@@ -42,7 +45,7 @@ Feature* GeodatabaseFeatureTableIterator::featureAt(int index) const {
     if (!distinctRows_.empty()) {
         const Table_row& row = distinctRows_[std::size_t(index)];
         feature = new GeodatabaseFeature(row.values->clone(), row.id, *table);
-    } else if (Unread_row row = takeRow(index)) {
+    } else if (Unread_row row = reader_.source() ? takeRow(index) : Unread_row()) {
         feature = new GeodatabaseFeature(std::move(row), *table);
     } else {
         return nullptr;

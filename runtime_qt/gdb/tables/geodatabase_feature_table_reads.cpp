@@ -185,6 +185,8 @@ Job<std::unique_ptr<FeatureResult>> GeodatabaseFeatureTable::findFeatures(Query 
     } else {
         const QList<qint64> ids =
             co_await once_unlocked(&find_ids, source, query, queries_.get_token());
+        if (dataSource() != source) // these ids would be those of another file, or of none
+            throw Job_failure("The table was closed before it had answered.");
         iterator = Table_iterator::overFoundIds(this, ids, wanted);
     }
     co_return resultOver(iterator, wanted, query.outSpatialReference());
