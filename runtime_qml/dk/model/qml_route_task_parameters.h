@@ -57,7 +57,8 @@ public:
         return QmlDKFeaturesFactory::create(rtRouteTaskParameters()->stops());
     }
     void setStops(QmlDKFeatures* value);
-    // Whether a service skips the stops that it cannot locate. A local solve never does.
+    // Whether a service skips the stops that it cannot locate. A local solve never does, but it
+    // leaves out those without a geometry, which the log names.
     bool ignoreInvalidLocations() const {
         return rtRouteTaskParameters()->ignoreInvalidLocations();
     }
