@@ -106,6 +106,12 @@ public:
                 count_factor_(i);
         }
         std::ranges::for_each(tokens_, [this](Token& token) { clear_up_name_(token); });
+        // A call within another's argument may have been found after that.
+        std::ranges::stable_sort(calls_, {}, [](const Call& call) { return call.around.size(); });
+        for (const Call& call : calls_) {
+            tokens_[call.around.begin].before.insert(0, call.start);
+            tokens_[call.around.end - 1].after += call.end;
+        }
         std::string clause = start_;
         for (const Token& token : tokens_)
             clause.append(token.before)
@@ -122,6 +128,14 @@ private:
         std::size_t end;
 
         bool empty() const { return begin >= end; }
+        std::size_t size() const { return end - begin; }
+    };
+
+    // What is written around an operand.
+    struct Call {
+        Operand around;
+        std::string start;
+        std::string end;
     };
 
     bool is_(std::size_t index, Words words) const {
@@ -246,7 +260,7 @@ private:
         if (function.is({"lower", "upper"}))
             function.written = "gdb_" + function.written;
         if (function.is({"lower"}))
-            tokens_[end].after.insert(0, " collate gdb_sigma");
+            calls_.push_back({{end, end + 1}, "", " collate gdb_sigma "});
         if (function.is({"abs", "round"}))
             count_numbers_(after_(name + 1));
         if (function.is({"date", "time", "datetime", "julianday", "strftime", "unixepoch"})) {
@@ -289,8 +303,9 @@ private:
         if (text.empty() || pattern.empty() || last.empty())
             return; // SQLite will refuse it
         keep_texts_({text, pattern, last});
-        tokens_[text.begin].before.insert(0, negated ? "(not gdb_like(" : "gdb_like(");
-        tokens_[last.end - 1].after += negated ? "))" : ")";
+        calls_.push_back({{text.begin, last.end},
+                          negated ? "(not gdb_like(" : " gdb_like(",
+                          negated ? "))" : ")"});
         tokens_[like].written = ",";
         if (negated)
             tokens_[like - 1].written.clear();
@@ -328,7 +343,7 @@ private:
             if (date_column_(operand) != wanted)
                 convert_(operand, wanted);
             else if (dates_as_text_ && wanted == Date_column::time)
-                tokens_[operand.end - 1].after += " collate gdb_date";
+                calls_.push_back({operand, "", " collate gdb_date "});
             else if (dates_as_text_ && !column_(operand)->is_indexed)
                 call_(operand, "gdb_if_date");
         }
@@ -433,8 +448,7 @@ private:
     }
 
     void call_(Operand argument, std::string_view function, std::string_view behind = "") {
-        tokens_[argument.begin].before.insert(0, std::string(function) + '(');
-        tokens_[argument.end - 1].after.append(")").append(behind);
+        calls_.push_back({argument, ' ' + std::string(function) + '(', ')' + std::string(behind)});
     }
 
     void convert_(Operand operand, Date_column wanted) {
@@ -452,8 +466,13 @@ private:
                 tokens_[i].is({"("}) && (i == operand.begin || !is_name(tokens_[i - 1].text));
             if (depth > 0 || !groups)
                 depth = std::max(depth + tokens_[i].nesting(), 0);
-            if (depth == 0)
-                write_clock_(tokens_[i], wanted);
+            if (depth > 0)
+                continue;
+            write_clock_(tokens_[i], wanted);
+            const std::size_t begin = i - (i > operand.begin && is_(i - 1, {"date", "timestamp"}));
+            if (is_date_text_(i) &&
+                (is_(i + 1, {"+", "-"}) || (begin > operand.begin && is_(begin - 1, {"+", "-"}))))
+                call_({begin, i + 1}, "gdb_julian_day"); // SQLite would count with the year
         }
         call_(operand, wanted == Date_column::day ? "gdb_day_text"
                        : dates_as_text_           ? "gdb_time_text"
@@ -466,6 +485,7 @@ private:
     bool has_subquery_ = false;
     std::string start_;
     std::vector<Token> tokens_;
+    std::vector<Call> calls_;
 };
 
 // Of the years that SQLite knows. They end with 9999.

@@ -171,6 +171,23 @@ TEST_P(Today, is_the_same_wherever_a_clause_about_days_names_it) {
         EXPECT_EQ(found(*notes, clause), ids) << clause;
 }
 
+TEST_P(Dates, take_the_days_of_another_column) {
+    const auto notes = open_package("seen DATETIME, days INTEGER);"
+                                    "insert into notes (seen, days) values "
+                                    "('2010-01-01T00:00:00Z', 7), ('2010-01-01T00:00:00Z', 14),"
+                                    "('2010-01-01T00:00:00Z', '14 or so'");
+    const std::pair<const char*, Ids> cases[] = {
+        {"seen + days < '2010-01-15'", {1}},
+        {"'2010-01-15' <= days + seen", {2}},
+        {"seen = '2010-01-15' - notes.days", {2}},
+        {"seen >= date '2010-01-15' - 14 and id < 3", {1, 2}},
+        {"seen < date '2010-01-15' - 14", {}},
+        {"not\"days\" * 2 > 14 and'2009-12-25'=seen-days", {1}},
+    };
+    for (const auto& [clause, ids] : cases)
+        EXPECT_EQ(found(*notes, clause), ids) << clause;
+}
+
 TEST_P(Dates, of_other_programs_are_the_moments_that_these_mean) {
     const auto notes = open_package("seen DATETIME);"
                                     "insert into notes (seen) values "
