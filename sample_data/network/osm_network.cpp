@@ -6,6 +6,7 @@
 #include <map>
 #include <numbers>
 #include <optional>
+#include <regex>
 #include <set>
 
 #include <unordered_map>
@@ -135,6 +136,19 @@ double estimate_speed(const Osm::Tags& tags, const Road_kind& kind, bool along) 
     if (limit <= 0)
         return kind.speed;
     return std::min(kind.speed, 0.85 * limit * (text.ends_with("mph") ? 1.609344 : 1));
+}
+
+// In minutes, from texts like "40", "0:40", "0:40:00" and "PT40M"; 0 if the tag is missing or is
+// none of these.
+double get_duration(const Osm::Tags& tags) {
+    static const std::regex clock(R"((?:(\d{1,4}):)?(\d{1,4})(?::(\d\d))?)");
+    static const std::regex period(R"(PT(?:(\d{1,4})H)?(?:(\d{1,4})M)?(?:(\d{1,4})S)?)");
+    const std::string text(tags.get("duration"));
+    std::smatch parts;
+    if (!std::regex_match(text, parts, clock) && !std::regex_match(text, parts, period))
+        return 0;
+    const auto get = [&](int part) { return parts[part].matched ? std::stoi(parts[part]) : 0; };
+    return 60 * get(1) + get(2) + get(3) / 60.0;
 }
 
 // From the radii of curvature of WGS 84 halfway, which is good to a millimetre in a kilometre.
@@ -321,6 +335,22 @@ private:
             edge_streets_.push_back(int(network_.streets.size()) - 1);
             way_edges_[way.id].push_back({edge, true});
         }
+        if (const double duration = get_duration(way.tags);
+            kind.road_class == Road_class::ferry && duration > 0)
+            share_out_(duration, way_edges_[way.id]);
+    }
+
+    // Gives each edge its part of the minutes, by its length.
+    void share_out_(double duration, const Path& edges) {
+        const std::vector<double>& lengths = network_.attributes[meters].along;
+        double total = 0;
+        for (const Directed_edge step : edges)
+            total += lengths[step.edge];
+        Attribute& times = network_.attributes[minutes];
+        for (const Directed_edge step : edges)
+            if (total > 0)
+                times.along[step.edge] = times.against[step.edge] =
+                    duration * lengths[step.edge] / total;
     }
 
     int add_edge_(const Osm::Way& way, const Road_kind& kind, std::size_t first, std::size_t last) {

@@ -30,9 +30,9 @@ struct Osm_network {
 //     TimeZone          `time_zone` everywhere
 //
 // Gates, bollards and other barriers part a road, unless they are open to cars or there is no other
-// way to what lies behind them. A road without a name goes by its number. Tracks are roads only
-// where they are tagged as open, such as by "motor_vehicle=yes". Small groups of roads that join no
-// others are left out.
+// way to what lies behind them. A ferry takes as long as its tag "duration" says. A road without a
+// name goes by its number. Tracks are roads only where they are tagged as open, such as by
+// "motor_vehicle=yes". Small groups of roads that join no others are left out.
 Osm_network describe_roads(const Osm::Extract& extract, const std::string& time_zone);
 
 } // namespace Sample_data::Network

@@ -194,6 +194,23 @@ TEST(Osm_network, takes_the_tracks_that_are_open_to_cars) {
     }
 }
 
+TEST(Osm_network, shares_out_the_duration_of_a_ferry_by_length) {
+    const std::pair<const char*, double> cases[]{
+        {"40", 40},     {"00:40", 40}, {"1:10:30", 70.5},      {"PT40M", 40},
+        {"PT1H5M", 65}, {"PT2H", 120}, {"about 40 min", 16.7}, {"00:00", 16.7}}; // at 12 km/h
+    for (const auto& [duration, minutes] : cases) {
+        Osm::Extract extract = make_extract();
+        extract.ways[2] = {
+            23,
+            {1, 2, 4},
+            {{0, 0}, {0.01, 0}, {0.03, 0}},
+            {{{"route", "ferry"}, {"motor_vehicle", "yes"}, {"duration", duration}}}};
+        const Attribute times = describe_roads(extract, "UTC").description.attributes[1];
+        EXPECT_NEAR(times.along[1], minutes / 3, 0.01) << duration;
+        EXPECT_NEAR(times.against[2], minutes / 3 * 2, 0.01) << duration;
+    }
+}
+
 TEST(Osm_network, takes_a_one_way_circle_for_a_roundabout) {
     const auto get_class = [](int corners, const char* oneway) {
         Osm::Way way{1, {}, {}, {{{"highway", "residential"}, {"oneway", oneway}}}};
