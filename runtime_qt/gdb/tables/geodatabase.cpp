@@ -114,12 +114,14 @@ private:
             jobs_.start(
                 look(cache_),
                 [this](bool isDone) {
+                    hasFailed_ = false;
                     if (!isDone)
                         lookSoon();
                 },
-                [](const ServiceError& error) {
-                    qWarning("Cannot read what another program has changed: %s",
-                             qUtf8Printable(error.message()));
+                [this](const ServiceError& error) {
+                    if (!std::exchange(hasFailed_, true)) // a file server may be away for days
+                        qWarning("Cannot read what another program has changed: %s",
+                                 qUtf8Printable(error.message()));
                 });
         });
     }
@@ -131,6 +133,7 @@ private:
     const std::weak_ptr<Core_cache> cache_;
     const QStringList paths_;
     bool isAwaited_ = false;
+    bool hasFailed_ = false;
     Job_runner jobs_{this};
 };
 

@@ -4,6 +4,7 @@
 #include "runtime_qt/geometry/geometry_engine.h"
 #include "runtime_qt/network/credentials/user_credentials.h"
 #include "runtime_qt/tasks/query/related_records.h"
+#include "testing/file_server.h"
 #include "testing/full_disk.h"
 #include "testing/gdb/survey.h"
 #include "testing/temporary_folder.h"
@@ -27,6 +28,7 @@
 #include <ogr_srs_api.h>
 
 #include <csignal>
+#include <fstream>
 #include <future>
 #include <sys/wait.h>
 #include <thread>
@@ -1037,6 +1039,25 @@ private slots:
         QCOMPARE(names(), "fid name");
         QVERIFY(huts.hasGeometry());
         QCOMPARE(huts.addFeature(new Feature(Point(1, 2, SpatialReference(4326)), {})), 1);
+    }
+
+    // As if a file server had gone, which is asked every two seconds.
+    void aFileThatCannotBeReadAnyMoreIsLoggedOnce() {
+        const std::string path = m_folder.write("server/a.gpkg", "");
+        Testing::write_geopackage(path, "create table a (id INTEGER PRIMARY KEY)");
+        open(path);
+        static int told;
+        told = 0;
+        const auto former =
+            qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+                told += text.startsWith("Cannot read what another program has changed");
+            });
+        std::fstream(path) << std::string(4096, 'x');
+        const bool isTold = QTest::qWaitFor([] { return told > 0; });
+        QTest::qWait(3000);
+        qInstallMessageHandler(former);
+        QVERIFY(isTold);
+        QCOMPARE(told, 1);
     }
 
     void aTextIsFoundWhateverIsInIt() {
