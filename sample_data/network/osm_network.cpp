@@ -48,6 +48,19 @@ std::string_view get_car_access(const Osm::Tags& tags) {
     return get_first(tags, {"motorcar", "motor_vehicle", "vehicle", "access"});
 }
 
+// Whether cars may not pass at times, as in "no @ (Nov 15-Jun 1)". A closure to heavy or long
+// vehicles, as in "no @ (weight>7.5)", is none to them.
+bool is_closed_at_times(const Osm::Tags& tags) {
+    static const std::regex closure(R"((^|;) *no *@ *(\([^()<>]*\)|[^;()<>]+) *(;|$))");
+    for (const std::string key : {"motorcar", "motor_vehicle", "vehicle", "access"}) {
+        if (tags.has(key + ":conditional"))
+            return std::regex_search(std::string(tags.get(key + ":conditional")), closure);
+        if (tags.has(key))
+            return false;
+    }
+    return false;
+}
+
 // Whether the tags say so themselves.
 bool is_open_to_cars(const Osm::Tags& tags) {
     const std::string_view access = get_car_access(tags);
@@ -218,6 +231,8 @@ public:
         const auto omitted_tracks = std::ranges::count_if(extract_.ways, is_closed_track);
         const auto omitted_roads =
             std::ranges::count_if(extract_.ways, is_road) - std::ssize(roads);
+        const auto roads_closed_at_times = std::ranges::count_if(
+            roads, [](const Osm::Way* road) { return is_closed_at_times(road->tags); });
         for (const Osm::Way* road : roads)
             for (const std::int64_t node : road->node_ids)
                 ++uses_[node];
@@ -253,7 +268,8 @@ public:
         zones.junctions.assign(network_.junctions.size(), 1);
         zones.turns.assign(network_.turns.size(), 1);
         network_.attributes[no_turn].turns.assign(network_.turns.size(), 1);
-        return {std::move(network_), std::move(omitted), omitted_tracks, omitted_roads};
+        return {std::move(network_), std::move(omitted), omitted_tracks, omitted_roads,
+                roads_closed_at_times};
     }
 
 private:

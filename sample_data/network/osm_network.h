@@ -17,6 +17,9 @@ struct Osm_network {
 
     std::int64_t omitted_tracks = 0; // how many do not say that cars may use them
     std::int64_t omitted_roads = 0;  // how many lie in small groups that join no others
+
+    // How many are described as always open, although they are closed at times, as in winter.
+    std::int64_t roads_closed_at_times = 0;
 };
 
 // Describes the roads of an extract that are open to cars, as the network "Roads" in degrees on

@@ -15,7 +15,7 @@ using namespace Vorl_runtimecore::Geodatabase;
 void make_network(const std::string& target, const std::string& source, const std::string& zone) {
     if (windows_string_to_switch_code(zone) == 0 && zone != "UTC") // which has no code of its own
         throw std::invalid_argument("There is no time zone \"" + zone + "\".");
-    const auto [roads, omitted, tracks, scraps] =
+    const auto [roads, omitted, tracks, scraps, closed_at_times] =
         Network::describe_roads(Osm::read_extract(source), zone);
     Network::write_network(roads, Database::create_database(target, Create_option::fail_existing));
 
@@ -28,6 +28,10 @@ void make_network(const std::string& target, const std::string& source, const st
     if (scraps > 0)
         std::cout << "Roads left out, as they lie in small groups that join no others: " << scraps
                   << '\n';
+    if (closed_at_times > 0)
+        std::cout << "Roads taken as always open, although a tag such as motor_vehicle:conditional "
+                     "closes them at times: "
+                  << closed_at_times << '\n';
     for (const std::int64_t id : omitted)
         std::cout << "Left out the turn restriction " << id << ".\n";
 }

@@ -194,6 +194,23 @@ TEST(Osm_network, takes_the_tracks_that_are_open_to_cars) {
     }
 }
 
+TEST(Osm_network, counts_the_roads_that_are_closed_at_times) {
+    const std::tuple<const char*, const char*, int> cases[]{
+        {"motor_vehicle:conditional", "no @ (Nov 15-Jun 1)", 1},
+        {"access:conditional", "delivery @ (Mo-Fr); no @ Nov-May", 1},
+        {"access:conditional", "no @ (weight>7.5)", 0},
+        {"motor_vehicle:conditional", "destination @ (22:00-06:00)", 0},
+        {"bicycle:conditional", "no @ (Nov-May)", 0},
+    };
+    for (const auto& [key, value, count] : cases) {
+        Osm::Extract extract = make_extract();
+        extract.ways[2].tags.emplace_back(key, value);
+        EXPECT_EQ(describe_roads(extract, "UTC").roads_closed_at_times, count) << value;
+        extract.ways[2].tags.emplace_back("motorcar", "yes"); // which holds for cars
+        EXPECT_EQ(describe_roads(extract, "UTC").roads_closed_at_times, 0) << value;
+    }
+}
+
 TEST(Osm_network, shares_out_the_duration_of_a_ferry_by_length) {
     const std::pair<const char*, double> cases[]{
         {"40", 40},     {"00:40", 40}, {"1:10:30", 70.5},      {"PT40M", 40},
