@@ -80,7 +80,7 @@ public:
         const bool is_open =
             lock.admits_others || lock.users.empty() || lock.users[0].thread == this_thread_();
         const bool has_joined = std::ranges::count(lock.users, this_thread_(), &User::thread) > 0;
-        if (!is_open || (!has_joined && lock.is_kept_for_another()))
+        if (!has_joined && (!is_open || lock.is_kept_for_another())) // who has joined is waited for
             return SQLITE_BUSY;
         const bool is_first = lock.users.empty();
         if (is_first) {

@@ -368,15 +368,18 @@ TEST(Handles, several_readers_leave_no_lock_on_a_server) {
     Statement row = first.prepare("SELECT * FROM t");
     ASSERT_TRUE(row.step());
     std::promise<void> began;
-    const auto reader = std::async(std::launch::async, [&] {
+    auto reader = std::async(std::launch::async, [&] {
         Statement later = second.prepare("SELECT * FROM t");
         EXPECT_TRUE(later.step());
         began.set_value();
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        Connection third(file, Access::read_only); // while the first waits for this thread
+        third.set_busy_timeout({});
+        EXPECT_TRUE(third.prepare("SELECT * FROM t").step());
     });
     began.get_future().wait();
     row.reset();
-    reader.wait();
+    reader.get();
 
     row = first.prepare("SELECT * FROM t");
     Statement outlasting = second.prepare("SELECT * FROM t");
