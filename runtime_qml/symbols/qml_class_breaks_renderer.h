@@ -84,8 +84,8 @@ public:
     }
     void setNormalizationType(QmlEnums::NormalizationType type);
 
-    // What draws the features that fit no class. Copied when it is read and when it is written, so
-    // set it again after a change. Null is ignored.
+    // What draws the features that fit no class: without it, they aren't on the map. Copied when it
+    // is read and when it is written, so set it again after a change. Null is ignored.
     QmlSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlSymbol* symbol);
 

@@ -69,8 +69,8 @@ public:
     // The renderer stays its owner's.
     QmlUniqueValueRenderer(VorlRuntimeQt::UniqueValueRenderer* renderer, QObject* parent);
 
-    // What draws the features that fit no class. Copied when it is read and when it is written, so
-    // set it again after a change. Null is ignored.
+    // What draws the features that fit no class: without it, they aren't on the map. Copied when it
+    // is read and when it is written, so set it again after a change. Null is ignored.
     QmlSymbol* defaultSymbol() const;
     void setDefaultSymbol(QmlSymbol* symbol);
 

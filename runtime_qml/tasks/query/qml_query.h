@@ -70,7 +70,8 @@ class QmlQuery : public QmlValue<VorlRuntimeQt::Query> {
     // The names of the fields whose values group the features for `outStatistics`: each group gets
     // its own.
     QML_PROPERTY(QStringList, groupByFieldsForStatistics, setGroupByFieldsForStatistics, m_value)
-    // How a feature has to lie to the `geometry`. At first it has to intersect it.
+    // How a feature has to lie to the `geometry`. At first it has to intersect it, which finds all
+    // that meets it; "touches" finds only what meets it at an edge or an end.
     QML_PROPERTY(QmlEnums::SpatialRelationship, spatialRelationship, setSpatialRelationship,
                  m_value)
     Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY

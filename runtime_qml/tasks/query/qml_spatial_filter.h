@@ -7,7 +7,8 @@
 // The QML type SpatialFilter selects the features that stand in some relationship to a geometry.
 class QmlSpatialFilter : public QmlValue<VorlRuntimeQt::SpatialFilter> {
     Q_OBJECT
-    // How a feature has to lie to the `geometry`. At first it has to intersect it.
+    // How a feature has to lie to the `geometry`. At first it has to intersect it, which finds all
+    // that meets it; "touches" finds only what meets it at an edge or an end.
     QML_PROPERTY(QmlEnums::SpatialRelationship, spatialRelationship, setSpatialRelationship,
                  m_value)
     Q_PROPERTY(QString spatialRelationshipString READ spatialRelationshipString NOTIFY
