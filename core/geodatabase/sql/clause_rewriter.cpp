@@ -466,13 +466,8 @@ private:
                 tokens_[i].is({"("}) && (i == operand.begin || !is_name(tokens_[i - 1].text));
             if (depth > 0 || !groups)
                 depth = std::max(depth + tokens_[i].nesting(), 0);
-            if (depth > 0)
-                continue;
-            write_clock_(tokens_[i], wanted);
-            const std::size_t begin = i - (i > operand.begin && is_(i - 1, {"date", "timestamp"}));
-            if (is_date_text_(i) &&
-                (is_(i + 1, {"+", "-"}) || (begin > operand.begin && is_(begin - 1, {"+", "-"}))))
-                call_({begin, i + 1}, "gdb_julian_day"); // SQLite would count with the year
+            if (depth == 0)
+                write_clock_(tokens_[i], wanted);
         }
         call_(operand, wanted == Date_column::day ? "gdb_day_text"
                        : dates_as_text_           ? "gdb_time_text"
